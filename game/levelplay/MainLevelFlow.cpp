@@ -1,5 +1,6 @@
 #include "game/levelplay/MainLevelFlow.h"
 
+#include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/levelplay/LeaveViews.h"
@@ -36,8 +37,8 @@ public:
         std::string failure;
         try {
             co_await play->Run();
-        } catch (const std::exception& error) {
-            failure = error.what();
+        } catch (const std::exception&) {
+            failure = engine::CurrentExceptionText();
         }
         if (failure.empty()) {
             if (hadAll || !levels.AllLevelsCompleted()) co_return;

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
+#include "engine/base/Log.h"
 #include "engine/device/Phone.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
@@ -67,10 +68,10 @@ DeviceTier::Scores DeviceTier::Load(const PassmarkDatabaseConfiguration& configu
                                 file, model));
             read.scores[model] = score.Number();
         }
-    } catch (const std::exception& error) {
+    } catch (const std::exception&) {
         read.scores.clear();
         analytics.LogEvent(analytics::ClientErrorEvent{
-            .errorName = "passmarkDatabaseError", .exception = error.what(), .data0 = file});
+            .errorName = "passmarkDatabaseError", .exception = engine::CurrentExceptionText(), .data0 = file});
     }
     return read;
 }

@@ -44,7 +44,7 @@ TEST(LevelReportsTest, ALevelThatNobodyCanPlayIsTold) {
     const auto* told = game.Get<analytics::Analytics>().Last("clientError");
     ASSERT_TRUE(told);
     EXPECT_EQ((*told)["data0"].Text(), "9999");
-    EXPECT_EQ((*told)["exception"].Text(), "Level Proxy is invalid, unable to load!");
+    EXPECT_EQ((*told)["exception"].Text(), "std::runtime_error: Level Proxy is invalid, unable to load!");
 }
 
 TEST(LevelReportsTest, ALevelIsOfItsDatabasesCollection) {

@@ -1,6 +1,7 @@
 #include "game/story/StoryController.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/LiveProfilerHooks.h"
@@ -41,8 +42,8 @@ Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, s
     }};
     try {
         co_await Play(std::move(loaded), task, &map);
-    } catch (const std::exception& error) {
-        TaskFailed.Raise(*task, error.what());
+    } catch (const std::exception&) {
+        TaskFailed.Raise(*task, engine::CurrentExceptionText());
         throw;
     }
 }

@@ -840,5 +840,5 @@ TEST_F(StoryTest, ATaskThatFailsLeavesAGardenThatCanBePlayed) {
     EXPECT_TRUE(screen->UI.ButtonsView()->GetButtonAreaRoot().IsActive());
     EXPECT_EQ(screenFill.FrontFill(), 0);
     EXPECT_TRUE(screen->IsMapIdle());
-    EXPECT_EQ(told, "a fault in an action");
+    EXPECT_EQ(told, "std::runtime_error: a fault in an action");
 }
