@@ -1,7 +1,10 @@
 #pragma once
 
-// What takes work while nobody sees it may rest: it tells where it is seen, and hears at each move of the camera whether it is. In
-// places that are out of sight nobody is told anything.
+// What takes work while nobody sees it may rest: it tells where it is seen, and hears at each move of the camera whether
+// it is. In places that are out of sight nobody is told anything. The first thing on the map that wants it gives the map
+// one of these:
+//
+//     MapAreaObjectCulling culling{map};
 
 #include "game/map/Map.h"
 
