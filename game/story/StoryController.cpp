@@ -22,6 +22,8 @@ Routine<LoadedTask> TaskRunner::Load(const ITaskInfo* task) {
 }
 
 Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, std::function<void()> preEnded) {
+    const std::string label = fmt::format("{}:{}", task->Chapter, task->Title);
+    const ProfiledStretch playing{"StoryTask", label, label};
     const auto callOff = [this] { FirstLine = 0; };
     if (co_await TaskRequested.InvokeAll(task)) co_return callOff();
     LoadedTask loaded = co_await Load(task);
@@ -112,8 +114,6 @@ StoryController::StoryController(StoryEvents& events, TaskRunner& runner, map::I
       bought(events.TaskCompletedByCurrency, [this](auto& task, auto) { Start(&task); }) {}
 
 Routine<> StoryController::PlayTask(const ITaskInfo* task, std::function<void()> onComplete) {
-    const std::string label = fmt::format("{}:{}", task->Chapter, task->Title);
-    const ProfiledStretch playing{"StoryTask", label, label};
     co_await Perform(runner.RunTask(task, map, std::move(onComplete)), task);
 }
 
