@@ -139,7 +139,7 @@ void Script::MakeWay() {
     if (clearing || !(FindActive("LevelStartView") || FindActive("GameView"))) return;
     for (std::string name : {"BasicRewardView(Clone)/touch", "BoosterUnlockedView(Clone)/panel/take",
                              "ChooseCharacterPowerView(Clone)/panel/close", "EndOfContentLevelsView(Clone)/panel/ok",
-                             "LeagueClimbView(Clone)/safe/board/continueButton"})
+                             "LeagueClimbView(Clone)/safe/board/continueButton", "FilmView(Clone)/safe/close"})
         if (FindActive(name)) clearing = std::make_unique<Script>(Read("dismiss " + name));
 }
 

@@ -22,16 +22,11 @@ Routine<> PersonalizedAdsForm::AskIfDue() {
         co_await ShowForm();
 }
 
-Routine<> PersonalizedAdsForm::ChangeHisMind() {
+// Who began without a connection may turn out to live where nobody is asked: then there is no form, and nothing to tell.
+Routine<> PersonalizedAdsForm::ShowForm() {
     constexpr float leastSecondsOfView = 0.1f;
     views::SpinnerViewController spinner(needs.views);
     spinner.ShowView(L::Get("Please wait..."));
-    co_await ShowForm();
-    co_await Wait{leastSecondsOfView};
-}
-
-// Who began without a connection may turn out to live where nobody is asked: then there is no form, and nothing to tell.
-Routine<> PersonalizedAdsForm::ShowForm() {
     bool isTold = false;
     const auto tell = [&] {
         if (!std::exchange(isTold, true)) needs.analytics.LogEvent(ConsentFormShownEvent{});
@@ -43,6 +38,7 @@ Routine<> PersonalizedAdsForm::ShowForm() {
         Log::Error(category, "ErrorConsent: {0}: {1}", result.Error.Message, result.Error.Code);
     }
     if (isTold) needs.analytics.LogEvent(ConsentFormClosedEvent{});
+    co_await Wait{leastSecondsOfView};
 }
 
 }  // namespace features::consent

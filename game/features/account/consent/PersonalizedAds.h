@@ -28,12 +28,11 @@ struct PersonalizedAdsForm : composition::SystemComposer {
     MapButton inSettings{needs.buttons,
                          {.look = "Settings/PersonalizedAdsButton",
                           .isThere = [this] { return needs.platform.HasUserConsentBefore(); },
-                          .clicked = [this] { return ChangeHisMind(); }}};
+                          .clicked = [this] { return ShowForm(); }}};
 
     Routine<> AskIfDue();
 
 private:
-    Routine<> ChangeHisMind();
     Routine<> ShowForm();
 };
 

@@ -629,6 +629,15 @@ TEST_F(CollectionLeagueTest, HisRankChangesWhenHisNameHasClimbed) {
     EXPECT_EQ(tapped(), own.rankLabel->text);
 }
 
+TEST_F(CollectionLeagueTest, NewsThatComesByItselfNeedsNoLine) {
+    Join(5);
+    Mine().event.Data()->InfoViewShown = true;
+    Mine().event.Data()->LastShownLeaderboardRank = 50;
+    game.own.losesAnswers = true;
+    game.ShowMap();
+    game.Play("until Contestant");
+}
+
 TEST_F(CollectionLeagueTest, WhoPressesTwiceIsToldOnceHowItGoes) {
     Join(5);
     game.Get<Placements>().only = "none";

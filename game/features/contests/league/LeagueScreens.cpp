@@ -325,7 +325,11 @@ LeagueScreens::News LeagueScreens::NewsOn(const TournamentLeaderboard& board) co
 
 Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     constexpr float patience = 5;
-    auto error = co_await league.Synchronize();
+    auto error = TournamentRequestError::NoError;
+    if (listCameByItself && league.Latest())
+        league.Send();  // he has not asked, and need not hear that a line is missing: the news is known
+    else
+        error = co_await league.Synchronize();
     showsListSoon = false;
     while (view && league.event.Data() && error != TournamentRequestError::NoError) {
         view->ShowProblem(Explain(error), league.event.Id(), league.event.Data()->TournamentBucketId);
