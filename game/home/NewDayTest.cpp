@@ -178,6 +178,9 @@ TEST(DayNeedsTest, AGameKnowsWhatItsOwnDaysNeed) {
     const auto needs = manifest->Load<story::ChapterNeedsDatabase>("ChapterNeedsDatabase");
     ASSERT_TRUE(needs);
     EXPECT_GE(needs->chapters.size(), 8u);
+    const auto first = std::ranges::find(needs->chapters, "Main", &story::ChapterNeeds::storylineId);
+    ASSERT_NE(first, needs->chapters.end());
+    EXPECT_EQ(std::ranges::count(first->assets, "Figures/Pemmet"), 1) << "he walks about in it";
     for (auto& one : needs->chapters) {
         EXPECT_FALSE(one.words.empty());
         EXPECT_TRUE(needs->AreKnown({one.storylineId, one.chapter})) << one.storylineId << " " << one.chapter;

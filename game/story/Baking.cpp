@@ -58,6 +58,7 @@ struct Baker {
     const map::BakedMaps& maps;
     DialogCharacterDatabase& people;
     std::set<std::pair<std::string, std::string>> residents;  // map and id of who is there whatever areas are loaded
+    std::map<std::string, std::string> figures;               // theirs, by their ids
     std::map<std::string, std::set<std::string>> clips;       // what people and things play, by their ids
     std::map<std::string, Json> effects;                      // of each task
     // Of each chapter; see DayNeeds.h and ChapterDownloads.h.
@@ -120,11 +121,15 @@ void NoteNeeds(const StorylineChapter& chapter, const Needs& needs, Baker& baker
                                     {"areaNames", Json::Array(needs.areas.begin(), needs.areas.end())}});
 }
 
-// Where the things stand beside which it plays.
-void AddAreas(const MapTask& task, const map::BakedMaps& maps, std::set<std::string>& areas) {
+// Where the things stand beside which it plays, and the figures of those who walk among them.
+void AddWhatIsNamed(const MapTask& task, const Baker& baker, Needs& needs) {
     for (auto* action : task.GetActions())
-        for (auto& name : action->Names())
-            if (const auto found = maps.areas.find(name); found != maps.areas.end()) areas.insert(found->second);
+        for (auto& name : action->Names()) {
+            const auto area = baker.maps.areas.find(name);
+            if (area != baker.maps.areas.end()) needs.areas.insert(area->second);
+            const auto figure = baker.figures.find(name);
+            if (figure != baker.figures.end()) needs.assets.insert(figure->second);
+        }
 }
 
 // What is named on the map.
@@ -253,7 +258,7 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         if (!isIntro && chapter.StorylineId == StorylineDatabase::Main && !bundle.Contains(picture) &&
             !engine::Resources::ReadFile(picture, ".texture"))
             Log::Error("Story", "{}:1: there is no picture '{}'", file, picture);
-        AddAreas(task, baker.maps, needs.areas);
+        AddWhatIsNamed(task, baker, needs);
         baker.effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, baker);
     }
     NoteNeeds(chapter, needs, baker);
@@ -301,8 +306,9 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
             for (auto* one : root.object->Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include)) {
                 baker.residents.emplace(root.mapID, one->Id());
                 const auto* model = one->GetObject().Get<map::Map3DModel>();
-                const auto asset =
-                    model ? FindContent(TypeOf<Template>, model->CharacterId(), nullptr, OpenPacked) : nullptr;
+                if (!model) continue;
+                baker.figures[one->Id()] = model->CharacterId();
+                const auto asset = FindContent(TypeOf<Template>, model->CharacterId(), nullptr, OpenPacked);
                 if (auto* figure = dynamic_cast<Template*>(asset.Get()))
                     baker.clips[one->Id()].merge(map::ClipsOf(figure->Root()));
             }
