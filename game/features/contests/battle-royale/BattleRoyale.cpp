@@ -34,7 +34,8 @@ std::string BattleRoyaleInstanceCustomData::ToString() const {
         "Progression State: {}\nProgress: {}\nNumber of players: {}\nCurrent Attempt: {}\nRewards Claimed: {}\n"
         "Game Custom Data: {}",
         engine::TypeOf<State>.NameOf(static_cast<int>(ProgressionState)), Progress, NumberOfPlayersInCurrentRun,
-        CurrentAttempt, RewardClaimed, foundation::JsonSerializer::ToJson(GameCustomData).WriteIndented());
+        CurrentAttempt, RewardClaimed ? "True" : "False",
+        foundation::JsonSerializer::ToJson(GameCustomData).WriteIndented());
 }
 
 void BattleRoyaleInstanceCustomData::NoteOpenedChest() {

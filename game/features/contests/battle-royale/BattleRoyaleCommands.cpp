@@ -16,13 +16,13 @@ static std::string Tell(std::string what) {
 }
 
 std::string TryActivate(BattleRoyaleSystem& system) {
-    return Tell(fmt::format("BattleRoyale activated = {}", system.event.Begin()));
+    return Tell(fmt::format("BattleRoyale activated = {}", system.event.Begin() ? "True" : "False"));
 }
 
 std::string TryDeactivate(BattleRoyaleSystem& system) {
     const bool isOver = system.event.IsOver() || (system.event.Data() && !system.config->FeatureEnabled);
     if (isOver) system.event.End();
-    return Tell(fmt::format("BattleRoyale deactivated = {}", isOver));
+    return Tell(fmt::format("BattleRoyale deactivated = {}", isOver ? "True" : "False"));
 }
 
 void StartNewSprint(BattleRoyaleSystem& system) {

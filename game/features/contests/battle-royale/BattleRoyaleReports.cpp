@@ -26,7 +26,7 @@ static std::string About(const BattleRoyaleBasicEvent& event) {
 }
 static std::string InWords(const BattleRoyaleIntroResultEvent& event) {
     return fmt::format("Send Intro Result Event:\n{}\nPlay Clicked: {}\nMain Progression: {}", About(event),
-                       event.PlayClicked, event.MainProgression);
+                       event.PlayClicked ? "True" : "False", event.MainProgression);
 }
 static std::string InWords(const BattleRoyaleEndedEvent& event) {
     return fmt::format(
@@ -39,8 +39,8 @@ static std::string InWords(const BattleRoyaleContinuePurchaseResultEvent& event)
     return fmt::format(
         "Send Continue Purchase Result Event:\n{}\nRun Sequence Number: {}\nPurchase Type: {}\nDid Buy: {}\n"
         "Coin Amount To Continue: {}\nTotal Coin Amount: {}",
-        About(event), event.RunSequenceNumber, event.PurchaseType, event.DidBuy, event.CoinAmountToContinue,
-        event.TotalCoinAmount);
+        About(event), event.RunSequenceNumber, event.PurchaseType, event.DidBuy ? "True" : "False",
+        event.CoinAmountToContinue, event.TotalCoinAmount);
 }
 static std::string InWords(const BattleRoyaleRewardClaimedEvent& event) {
     return fmt::format(
