@@ -453,7 +453,9 @@ Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views) {
                              L::Get("The reward for this tournament has already been claimed on another device.") +
                                  "\n" + IdentifiersOf(seen.FeatureInstanceId, seen.TournamentBucketId));
     if (seen.end == NotFound)
-        co_await views::Tell(views, L::Get("It's over!"), Explain(TournamentRequestError::TournamentNotFound));
+        co_await views::Tell(views, L::Get("It's over!"),
+                             Explain(TournamentRequestError::TournamentNotFound) + "\n" +
+                                 IdentifiersOf(seen.FeatureInstanceId, seen.TournamentBucketId));
     if (seen.end == NeverJoined)
         co_await views::Tell(
             views, L::Get("It's over!"),

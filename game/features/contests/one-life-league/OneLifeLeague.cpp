@@ -145,6 +145,7 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
     const int rank = now.RankFor(pending), stage = Beanstalk::StageForRank(rank);
     data.LastShownPendingPlace = now.WithPending(pending, "").PendingPlace();
     league.event.Save();
+    view->waiting->SetActive(false);
     view->rank->SetText(std::to_string(rank));
     view->rank->GetObject().Parent()->SetActive(true);
     view->beanstalk->Show(stage, saved);
@@ -155,6 +156,7 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
 
 void LeagueClimbView::ShowProblem(TournamentRequestError error) {
     const bool isOver = error == TournamentRequestError::SubmitWindowEnded;  // nothing is wrong with his connection
+    waiting->SetActive(false);
     status->GetObject().Parent()->SetActive(!isOver);
     status->SetText(Explain(error));
     if (!isOver) return;

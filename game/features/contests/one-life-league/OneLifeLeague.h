@@ -25,6 +25,7 @@ public:
     FIELD() Handle<LeaguePoints> points;
     FIELD() Handle<accounts::UserImageWidget> player;
     FIELD() Handle<ui::UILabel> rank;                               // that the points would bring him
+    FIELD() Handle<Object> waiting;                                 // in its place, until the list is there
     FIELD() std::vector<Handle<accounts::UserImageWidget>> rivals;  // from the second stage on
     FIELD() Handle<ui::UILabel> description;
     FIELD() Handle<views::TimerWithLabel> timer;

@@ -193,7 +193,9 @@ TEST_F(OneLifeLeagueTest, HeClimbsAsSoonAsTheLineIsBack) {
     game.own.losesAnswers = true;
     const Fiber choosing(Mine().Choose());
     auto& view = game.Await<LeagueClimbView>();
+    EXPECT_TRUE(view.waiting->IsActive());
     game.Seconds(12);
+    EXPECT_FALSE(view.waiting->IsActive());
     EXPECT_TRUE(view.status->GetObject().IsActiveInHierarchy());
     game.own.losesAnswers = false;
     game.Seconds(6);
