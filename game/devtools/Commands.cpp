@@ -165,7 +165,10 @@ std::string ExecuteMethod(const std::string& nameSpace, const std::string& typeN
     const auto result = method->result->CanCreate() ? method->result->Create() : nullptr;
     method->call(object.get(), nullptr, result.get());
     const std::string answer = result ? "Result: " + engine::ValueText(*method->result, result.get()) : "No result";
-    Log::Debug("Reflection", "{}", answer);
+    if (result)
+        Log::Debug("Reflection", "{}", answer);
+    else
+        Log::Info("Reflection", "{}", answer);
     return answer;
 }
 

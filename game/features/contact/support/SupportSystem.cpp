@@ -83,6 +83,7 @@ void UserSupportSystem::Remind() {
                                          .IsImportant = true});
 }
 
+// Whoever only closes it meets the next pop-up: else a letter that he never reads would keep all others away.
 Routine<> UserSupportSystem::TellOfNews(views::IViewPresentation& views, bool& breakFlow) {
     if (std::ranges::none_of(needs.support.messages, &Message::IsNew)) co_return;
     auto& view = Create<AvailableMessagesPopupView>("UserSupport/AvailableMessagesView");
