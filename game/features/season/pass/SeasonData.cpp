@@ -115,6 +115,8 @@ void SeasonPassInstanceCustomData::MergeFromOther(const SeasonPassInstanceCustom
                 return own.Is(one.Stage, one.IsPremium ? Side::Premium : Side::Free) && own.WasInTime == one.WasInTime;
             }))
             ends.push_back(one);
+    for (auto& one : ends)  // who was in time on either has missed nothing
+        one.IsAnimationPending &= IsExpired(one.Stage, one.IsPremium ? Side::Premium : Side::Free);
 }
 
 SeasonRecord* SeasonPassTypeCustomData::Find(const std::string& id) {

@@ -1419,6 +1419,9 @@ TEST_F(TwoPhonesTest, AGiftWithAClockKeepsItOnBoth) {
         for (int phone : {0, 1}) {
             Take(phone);
             EXPECT_FALSE(season->GiftOf(Side::Free, 2).empty()) << isSlower << phone;
+            EXPECT_FALSE(Contains(season->Data()->SeasonPassExpiredTimeLimitedCardDatas, true,
+                                  &SeasonPassExpiredTimeLimitedCardData::IsAnimationPending))
+                << "he isn't told that he has missed it";
             EXPECT_EQ(season->SecondsLeft(Side::Free), 0) << "the next one's begins when he sees it";
             season->SettleCountdowns();
             EXPECT_FALSE(season->GiftOf(Side::Free, 3).empty()) << isSlower << phone;
