@@ -151,9 +151,9 @@ void SeasonPassCardLockVisual::Refuse() {
 }
 
 void SeasonPassCardTimerVisual::Show(const CardState& card, const CardServices&) {
-    const bool isRunning = card.secondsLeft > 0 && !card.isOver && !card.isTaken;
-    GetObject().SetActive(isRunning);
-    if (isRunning)
+    const bool isShown = (card.secondsLeft > 0 || card.hasJustEnded) && !card.isOver && !card.isTaken;
+    GetObject().SetActive(isShown);
+    if (isShown)
         GetObject().Get<views::TimerWithLabel>()->Setup(static_cast<float>(card.secondsLeft),
                                                         {.TimeFormatOptions = DetailedDaysFormatting});
 }

@@ -34,8 +34,9 @@ struct CardState {
     Group group;                   // as the season has it
     std::vector<ItemAmount> gift;  // what he would get now
     bool isReached = false, isTaken = false, canClaim = false, isLocked = false;
-    bool isOver = false;  // it was there for some time only, and he knows it
-    int secondsLeft = 0;  // 0: its time has not begun
+    bool isOver = false;        // it was there for some time only, and he knows it
+    bool hasJustEnded = false;  // he has yet to see that
+    int secondsLeft = 0;        // 0: its time has not begun
 
     engine::Color ColorOfAmounts() const;  // they shine while he gets twice as much
 };

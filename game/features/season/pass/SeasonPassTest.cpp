@@ -905,8 +905,15 @@ TEST_F(SeasonPassTest, WhatHeIsTooLateForIsToldBeforeTheGateToItOpens) {
     game.ShowMap();
     const Fiber visit(feature->screens.Visit(feature->needs.views));
     auto& view = game.Await<SeasonPassMainView>();
+    const auto hasClock = [&] {
+        auto* card = view.scrollList->Card(Side::Free, 2);
+        return card && card->Find<SeasonPassCardTimerVisual>()->GetObject().IsActive();
+    };
+    game.Frames(2);
+    EXPECT_TRUE(hasClock()) << "it leaves before his eyes";
     for (int i = 0; i < 600 && !view.bubble->IsOpen(); ++i) game.Frames(1);
     ASSERT_TRUE(view.bubble->IsOpen());
+    EXPECT_FALSE(hasClock());
     view.OnBuyPassClicked.Raise();
     auto& offer = game.Await<SeasonPassBuyPassView>();
     game.Seconds(10);

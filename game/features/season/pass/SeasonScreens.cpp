@@ -62,6 +62,7 @@ CardState SeasonScreens::StateOf(Side side, int stage) const {
                    .isTaken = season.IsTaken(side, stage),
                    .canClaim = isReached && isOpen && season.CanClaim(side, stage),
                    .isOver = season.Data()->IsExpired(stage, side) && !isNews,
+                   .hasJustEnded = isNews,
                    .secondsLeft = stage == season.CountReached() + 1
                                       ? std::min(season.SecondsLeft(side), season.feature.SecondsLeft())
                                       : 0};
