@@ -154,12 +154,12 @@ TEST_F(TaskPanelTest, TheListOpensWithThePartOfTheDayThatItShowedLast) {
     auto& view = Open();
     for (int i = 0; i < 100 && main.GetClaimableTask(); ++i) game.Play("wait 0.2\ntap 0.5 0.5");
     game.Seconds(1);
-    EXPECT_EQ(view.progress->progressLabel->text, "13%");
+    EXPECT_EQ(view.progress->progressLabel->text, "13 %");
     view.Closed.Raise();
     game.Seconds(1);
     main.CompleteTask(*main.GetActiveTasks().front());
     visit.Start(panel.Show());
-    EXPECT_EQ(game.Await<TaskPanelView>().progress->progressLabel->text, "13%") << "and fills from there";
+    EXPECT_EQ(game.Await<TaskPanelView>().progress->progressLabel->text, "13 %") << "and fills from there";
 }
 
 TEST_F(TaskPanelTest, WhoClosesTheListWhileItGreetsHimIsNotKeptAndHasHisGifts) {

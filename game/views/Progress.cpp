@@ -38,7 +38,7 @@ void AnimatedProgressBar::SetValue(float value, int total) {
     value = std::min(value, static_cast<float>(total));
     const float part = total > 0 ? value / static_cast<float>(total) : 0;
     if (progressLabel)
-        progressLabel->SetText(showsPercent ? fmt::format("{:.0f}%", part * 100)
+        progressLabel->SetText(showsPercent ? fmt::format("{:.0f} %", part * 100)
                                             : fmt::format("{}/{}", static_cast<int>(std::ceil(value)), total));
     SetFillAmount(part);
 }
