@@ -3,6 +3,7 @@
 #include "game/audio/Sounds.h"
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 
 namespace features::offers {
@@ -14,7 +15,7 @@ static void Switch(Handle<engine::Object> object, bool isOn) {
 void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
     if (title) title->SetText(content.title);
     if (purchasedLabel) purchasedLabel->SetText(content.purchased);
-    if (discountLabel) discountLabel->SetText(fmt::format("-{}%", content.reduction));
+    if (discountLabel) discountLabel->SetText("-" + L::Format("{0}%", content.reduction));
     hasDiscount = !content.reduction.empty();
     hasTick = content.hasTick;
     if (!rewards) return;

@@ -88,7 +88,7 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     if (view.buyNow) meta->BuyNow.Show(*view.buyNow, meta->BuyNow.ShowLabel ? buy : "");
     ShowPrices(view, *meta);
     view.priceReduction->SetActive(!discount.empty());
-    meta->Discount.Show(*view.priceReductionLabel, discount.empty() ? "" : fmt::format("-{}%", discount));
+    meta->Discount.Show(*view.priceReductionLabel, discount.empty() ? "" : "-" + L::Format("{0}%", discount));
     view.timeLeft->GetObject().SetActive(meta->Timer.ShowLabel);
     meta->Timer.Colour(*view.timeLeft->timeLeftLabel);
     view.timeLeft->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = DetailedDaysFormatting});
