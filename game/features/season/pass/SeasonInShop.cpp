@@ -18,6 +18,10 @@ bool SeasonPassForShopSystemComposer::IsVisible() const {
     return config->ShopSlots.BigSlots.SeasonPass.Id == shop::SeasonPassSlot::FixedId && needs.pass.IsTicketForSale();
 }
 
+void SeasonPassForShopSystemComposer::LeavePage() {
+    if (!needs.pass.IsTicketForSale() && std::exchange(isOnPage, false)) needs.shop.RewardsChanged.Raise();
+}
+
 std::string SeasonPassForShopSystemComposer::PictureUrl() const {
     const auto meta = needs.pass.feature.Meta();
     return meta ? config->ShopSlots.BigSlots.SeasonPass.TextureOf(meta->SeasonId) : "";

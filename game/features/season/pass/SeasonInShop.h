@@ -47,10 +47,10 @@ struct SeasonPassForShopSystemComposer : composition::SystemComposer {
     }};
     bool isOnPage = false;
     On changed{needs.pass.feature.Changed, [this] {  // it may be his by now, or too late for it
-                   if (!needs.pass.IsTicketForSale() && std::exchange(isOnPage, false))
-                       needs.shop.RewardsChanged.Raise();
+                   LeavePage();
                    FetchPicture();
                }};
+    On given{needs.pass.season.TicketGiven, [this] { LeavePage(); }};  // he may have paid for it later
 
     // The service may name a picture of its own for a season. It is fetched ahead, since a shop doesn't wait.
     backend::UrlCacher cacher = needs.caching.Create("SeasonPassForShop");
@@ -60,6 +60,7 @@ struct SeasonPassForShopSystemComposer : composition::SystemComposer {
 
 private:
     bool IsVisible() const;
+    void LeavePage();  // if it is there, and no longer for sale
     std::string PictureUrl() const;
     void FetchPicture();
     shop::ShopViewItem& Create();

@@ -729,17 +729,26 @@ TEST_F(SeasonPassTest, WhatHisOtherPhoneHasBoughtAndTakenIsNeitherSoldNorOffered
     EXPECT_EQ(view.stageNumber->text, "4");
 }
 
-TEST_F(SeasonPassTest, TheShopSellsNoTicketThatHisOtherPhoneHasBoughtMeanwhile) {
+TEST_F(SeasonPassTest, TheShopSellsNoTicketThatHasBecomeHisMeanwhile) {
     AddShop();
     game.ShowMap();
     game.Play("calm");
-    game.Get<shop::ShopScreen>().Push(0);
-    auto& view = game.Await<shop::ShopView>().GetObject();
-    EXPECT_TRUE(view.FindBelow<SeasonPassShopViewItem>());
-    season->Data()->SeasonPassPurchased = true;
-    season->feature.manager.OnFeaturesMerged.Raise();
-    game.Seconds(2);
-    EXPECT_FALSE(view.FindBelow<SeasonPassShopViewItem>());
+    for (const bool isPaidLater : {false, true}) {
+        season->Data()->SeasonPassPurchased = false;
+        game.Get<shop::ShopScreen>().Push(0);
+        auto& view = game.Await<shop::ShopView>();
+        EXPECT_TRUE(view.GetObject().FindBelow<SeasonPassShopViewItem>());
+        if (isPaidLater) {
+            season->GiveItems({{.ItemType = "season-pass"}}, {});
+        } else {  // with his other phone
+            season->Data()->SeasonPassPurchased = true;
+            season->feature.manager.OnFeaturesMerged.Raise();
+        }
+        game.Seconds(2);
+        EXPECT_FALSE(view.GetObject().FindBelow<SeasonPassShopViewItem>());
+        view.Close();
+        game.Seconds(2);
+    }
 }
 
 TEST_F(SeasonPassTest, TheShopDoesNotThankForATicketThatHisOtherPhoneHasBought) {
