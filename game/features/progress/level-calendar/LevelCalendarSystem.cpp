@@ -314,6 +314,7 @@ Routine<> LevelCalendarSystem::Open(int dayIndex) {
     const auto granted = needs.rewards.Grant(calendar.TakePresent(dayIndex), tag);
     if (!special.empty()) sales.Tell({{special, 1}}, tag);
     auto& parcel = assets.GetTemplate("Views/VisualGift")->Create<LevelCalendarVisualGift>();
+    if (dayIndex + 1 == std::ssize(calendar.Days())) parcel.GetTransform().SetLocalScale(1.25f);  // the greatest
     DefaultGiftRewardData gift;
     gift.CustomVisualGift = &parcel;
     co_await needs.rewards.Show(granted, gift);
