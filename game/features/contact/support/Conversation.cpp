@@ -122,6 +122,10 @@ Routine<> Conversation::Run() {
     support.ClaimGifts(true);  // of what he has seen, also if that was for a moment only
 }
 
+bool Conversation::IsBusy() const {
+    return !dialog.IsTerminated() || (view && (view->Field().IsWritten() || view->loadingIndicator->IsActive()));
+}
+
 Routine<> Conversation::TellOfRefusal() {
     while (!dialog.IsTerminated()) co_await Frame{};  // he looks at something else
     if (!std::exchange(support.isRefusalNews, false)) co_return;

@@ -108,7 +108,7 @@ public:
     };
     explicit Conversation(Services services) : services(services), support(services.support) {}
     Routine<> Run();
-    bool IsBusy() const { return !dialog.IsTerminated() || (view && view->Field().IsWritten()); }  // the player is
+    bool IsBusy() const;  // the player writes, reads something else, or waits for his letters
 
 private:
     void Updated();

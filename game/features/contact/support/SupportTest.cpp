@@ -701,6 +701,21 @@ TEST_F(SupportTest, MayThePhoneRingIsAskedOnceHeHasWrittenWhatHeBegan) {
     EXPECT_EQ(support->messages.back().Body, "Thanks!");
 }
 
+TEST_F(SupportTest, MayThePhoneRingIsAskedAfterTheGiftsAlsoOnASlowLine) {
+    support->Write("Hello");
+    game.Seconds(1);
+    AtDesk({"next", "For you!", "Coin=20"});
+    Finish(support->AskForNews());
+    game.ShowMap();
+    game.backend.secondsToAnswer = 4;
+    game.Await<AvailableMessagesPopupView>().ConversationSelected.Raise();
+    game.Play("until ConversationView\nwait 3");
+    EXPECT_EQ(Coins(), 0);
+    EXPECT_FALSE(game.View<NotificationAuthorizationView>()) << "the gifts would come over it";
+    game.Seconds(7);
+    EXPECT_EQ(Coins(), 20);
+}
+
 TEST_F(SupportTest, MayThePhoneRingIsAskedAfterEachStartAndThenAtEveryThirdVisit) {
     for (int start = 0; start < 2; ++start) {
         auto& ringing = game.Get<UserSupportSystem>().ringing;
