@@ -11,6 +11,7 @@
 #include "game/foundation/Geometry.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/PlayFlow.h"
+#include "game/match3/effects/EffectPool.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/Presentation.h"
@@ -26,22 +27,29 @@ constexpr float betweenItems = 0.12f, toTheCounter = 0.9f;  // seconds
 // The star leads, the coins follow, and then what an event adds: all are seen and heard to land.
 int TurnOf(const std::string& item) { return item == InventoryItem::Star ? 0 : item == InventoryItem::Coin ? 1 : 2; }
 
-// What was won leaps up, and goes to its counter in a bow.
+// What was won leaps up, and goes to its counter in a bow. Stars turn, and leave sparks.
 class WonItemAnimator final : public economy::FlyingItemsAnimator {
 public:
-    using FlyingItemsAnimator::FlyingItemsAnimator;
+    WonItemAnimator(const economy::InventoryItemMetaData& metaData, const std::string& item)
+        : FlyingItemsAnimator(metaData, betweenItems * static_cast<float>(TurnOf(item))),
+          isStar(item == InventoryItem::Star) {}
 
 private:
     Routine<> Move(Handle<Object> picture, Vec3 from, Vec3 to) override {
         static const Curve size({{0, 0, 12, 12}, {0.15f, 1.5f, 0, 0}, {0.6f, 1.4f, 0, 0}, {1, 0.7f, 0, 0}});
         const Vec3 by(to.x + 0.5f * (to.x - from.x), from.y, to.z);
-        return FiberAnimation::Animate(toTheCounter, [=](float time) {
+        const int layer = picture->layer;
+        if (isStar) Create("MainLevels/StarTrail", &*picture).SetLayerBelow(layer);
+        co_await FiberAnimation::Animate(toTheCounter, [=, turns = isStar](float time) {
             if (!picture) return;
             const float way = time * time * (3 - 2 * time);
             picture->transform.SetPosition(Bezier::CalculateBezierPoint(from, to, by, way));
             picture->transform.SetLocalScale(size.Evaluate(time));
+            if (turns) picture->transform.SetLocalAngles({0, 0, 360 * way});
         });
+        if (isStar) match3::EffectPool::Instance().SpawnEffect("CollectEffect", {to, layer});
     }
+    const bool isStar;
 };
 
 }  // namespace
@@ -123,7 +131,7 @@ void LevelCompletedSequenceFactory::Give(const economy::ItemAmount& item, const 
     isOver = false;
     std::shared_ptr<WonItemAnimator> animator;
     if (const auto* data = inventory.GetItemMetaData(item.ItemId))
-        animator = std::make_shared<WonItemAnimator>(*data, betweenItems * static_cast<float>(TurnOf(item.ItemId)));
+        animator = std::make_shared<WonItemAnimator>(*data, item.ItemId);
     auto flight =
         visualInventory.CreateAnimator({.flyingItemsAnimator = std::move(animator),
                                         .filter = [this, id = item.ItemId](const std::string& changed, int by) {
