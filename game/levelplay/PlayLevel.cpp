@@ -70,6 +70,7 @@ void PlayLevelImplementation::StartAttempt() {
 
 Routine<LevelEndResult> PlayLevelImplementation::PlayUntilImmediateEndState() {
     loading.reset();
+    const ProfiledStretch playing{"PlayLevel", fmt::format("Level_{}", Level.HumanNumber()), Level.DisplayName()};
     GameBoard& board = *gameView->board;
     OnExit write([this] {
         GetStats();
@@ -78,7 +79,6 @@ Routine<LevelEndResult> PlayLevelImplementation::PlayUntilImmediateEndState() {
     if (std::exchange(isStartOfAttempt, false)) co_await PlayTutorialPhase();
     if (hasLeftLesson) co_return LevelEndResult{LevelEndState::Abandoned};
     EnablePauseButton();
-    const ProfiledStretch playing{"PlayLevel", fmt::format("Level_{}", Level.HumanNumber()), Level.DisplayName()};
     // The result stays Abandoned when the play is cut short.
     isPaused = false;
     playFiber.Start(board.PlayLevel());
