@@ -199,6 +199,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
     const Vec2 first = start + startTangent * bow, second = end + endTangent * bow;
     const float turning = GlobalRandom::Float() < 0.5f ? tumbling : -tumbling;
     const float size = GlobalRandom::Float(sizes.x, sizes.y);
+    const float ahead = GlobalRandom::Float(0, 0.2f);  // drops that leave together don't stretch as one
     MoveInPlane(*trailPivot, start);
     ShowPictures(*trailPivot);
     Launch(*trailPivot);
@@ -215,7 +216,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
         else
             TurnTo(*trailPivot, Bezier(start, first, second, end, part + 0.01f) - place, 0);
         const float large = scaleCurve.KeyCount() ? size * scaleCurve.Evaluate(t) : size;
-        const float stretch = stretchCurve.KeyCount() ? stretchCurve.Evaluate(t) : 1;
+        const float stretch = stretchCurve.KeyCount() ? stretchCurve.Evaluate(std::min(t + ahead, 1.0f)) : 1;
         trailPivot->transform.SetLocalScale({large * stretch, large / stretch, 1});
         if (alphaCurve.KeyCount())
             for (auto* shown : pictures) shown->SetAlpha(alphaCurve.Evaluate(t));
