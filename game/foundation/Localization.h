@@ -101,7 +101,7 @@ struct LanguageOverridePersistentState {
 
 class LocalizationRuntime {
 public:
-    // A developer's build keeps the language chosen by command; without a place for it there are no such commands.
+    // The language chosen by command stays where there is a place for it; without one there are no such commands.
     explicit LocalizationRuntime(StringFormattingOptions options = {}, DeviceLanguage device = {},
                                  ILocalStorageString* languageOverride = nullptr);
     ~LocalizationRuntime();

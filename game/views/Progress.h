@@ -37,7 +37,7 @@ public:
     FIELD() Handle<UIFillModifier> progressFill;  // cut off there
     FIELD() float fillAmount = 0;                 // at first
     FIELD() Handle<UILabel> progressLabel;
-    FIELD() bool showsPercent = false;  // "70%" in place of "7/10"
+    FIELD() bool showsPercent = false;  // "70 %" in place of "7/10"
     FIELD() engine::Curve progressAnimationCurve;
     FIELD() Handle<engine::Template> particlesTemplate;
 
