@@ -59,10 +59,9 @@ const std::map<std::string, const char*> ground = {
 // What so many sources use themselves that it stays near the limit: room for more of them, and none for headers that bring
 // it along.
 const std::map<std::string, size_t> used = {
-    {"engine/assets/Resources.h", 165},  {"engine/scene/Application.h", 170},
-    {"game/analytics/Analytics.h", 190}, {"game/economy/Inventory.h", 170},
-    {"game/foundation/Logging.h", 190},  {"game/persistence/UserSettings.h", 190},
-    {"game/ui/Instantiator.h", 170},     {"game/ui/Label.h", 250},
+    {"engine/assets/Resources.h", 165}, {"engine/scene/Application.h", 170}, {"game/analytics/Analytics.h", 190},
+    {"game/economy/Inventory.h", 170},  {"game/foundation/Logging.h", 190},  {"game/persistence/UserSettings.h", 190},
+    {"game/match3/Entity.h", 170},      {"game/ui/Instantiator.h", 170},     {"game/ui/Label.h", 250},
     {"game/ui/Sprite.h", 190},
 };
 
