@@ -97,6 +97,7 @@ void AttachmentClaimer::GiveItems(const std::vector<ItemAmount>& items, Shows& s
 // ---- Levels and days ----
 
 int AttachmentClaimer::SkipLevels(int next) {
+    if (next < 1) return 0;
     const int now = needs.levels.CurrentLevel(), then = std::min(needs.levels.NumberOfAvailableLevels(), next - 1);
     if (then <= now) return 0;
     needs.levels.SetCurrentLevel(then);
@@ -129,7 +130,10 @@ Routine<> AttachmentClaimer::Close() {
 
 void AttachmentClaimer::TurnAdsOff(int, Shows&) { needs.store.user->IsPayingUser = true; }
 void AttachmentClaimer::UnlockOffers(int, Shows&) { needs.chains.UnlockNext(); }
-void AttachmentClaimer::MoveOnPath(int tiers, Shows&) { needs.path.SetProgress(needs.path.Progress() + tiers); }
+void AttachmentClaimer::MoveOnPath(int tiers, Shows&) {
+    constexpr int farthest = 1'000'000;  // of any path
+    needs.path.SetProgress(needs.path.Progress() + std::clamp(tiers, -farthest, farthest));
+}
 
 void AttachmentClaimer::FillPiggyBank(int coins, Shows& shows) {
     const int before = needs.piggyBank.Coins();

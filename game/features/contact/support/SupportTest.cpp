@@ -314,6 +314,14 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     EXPECT_GT(game.Get<map::PropsModel>().GetPropSkin(fountain), 0) << "the first day has built it";
 }
 
+TEST_F(SupportTest, AStepBackToBeforeTheFirstLevelIsNone) {
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    const int before = levels.CurrentLevel();
+    for (const int next : {std::numeric_limits<int>::min(), 0})
+        Finish(game.Get<AttachmentClaimer>().Claim({{"level_progression_without_stars", next}}, true));
+    EXPECT_EQ(levels.CurrentLevel(), before);
+}
+
 TEST_F(SupportTest, CoinsThatThePiggyBankCantTakeAreThePlayersAtOnce) {
     auto& bank = game.Get<piggy_bank::PiggyBank>();
     const auto give = [&] {
