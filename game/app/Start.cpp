@@ -34,28 +34,20 @@ void Boot_DI::Created() {
 }
 
 void Boot_DI::InitializeCrashReporter() {
-    engine::Plugin* telemetry = engine::Plugin::Find("CrashTelemetry");
-    telemetry->Call("start", Constants::CRASH_TELEMETRY_APP_ID);
-    const auto tell = [telemetry](const std::string& what, const auto&... texts) {
-        try {
-            telemetry->Call(what, texts...);
-        } catch (const std::exception&) {
-            // The player hears of the crash all the same, and the game ends.
-        }
-    };
-    exceptions = On(engine::EngineLog::Written, [=](const engine::LogEntry& entry) {
+    engine::Plugin::Find("CrashTelemetry")->Call("start", Constants::CRASH_TELEMETRY_APP_ID);
+    exceptions = On(engine::EngineLog::Written, [](const engine::LogEntry& entry) {
         if (!reports::IsFatal(entry) || std::exchange(hasFailed, true)) return;
-        tell("exception", entry.text + "\n" + entry.stack);
-        engine::MainThread::Post([=] {  // the log drops what is written while it tells of an error
+        reports::TellOfCrashes("exception", entry.text + "\n" + entry.stack);
+        engine::MainThread::Post([] {  // the log drops what is written while it tells of an error
             Log::Info("CrashReporting", "ScriptExceptionObserver/OnScriptException");
             Log::Debug("CrashTelemetry", "Unhandled exception detected. Starting crash procedure.");
-            tell("message", "Notifying user about crash", "Info");
+            reports::TellOfCrashes("message", "Notifying user about crash", "Info");
             engine::Window::ShowAlert(
                 WithoutLineEnds(L::Get("Unexpected Error")),
                 WithoutLineEnds(L::Get("Unfortunately an unexpected error occurred. The developers have been "
                                        "notified of the error. The game will now quit.")),
                 L::Get("OK"));
-            tell("message", "User closed crash dialog", "Info");
+            reports::TellOfCrashes("message", "User closed crash dialog", "Info");
             engine::Application::Quit();
         });
     });

@@ -26,4 +26,6 @@ struct AttachmentData {
 
 const std::vector<AttachmentData>& SupportedAttachments();
 
+constexpr auto supportGift = "UserSupport Gift";  // as the inventory calls where it comes from
+
 }  // namespace backend

@@ -6,6 +6,7 @@
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/platform/SystemInfo.h"
 
 namespace content {
@@ -41,12 +42,7 @@ std::vector<std::string> ManualAssetBundlesHandler::Addresses() const {
 
 // People name bundles, and may use characters that no address can have.
 static std::string Escaped(std::string_view address) {
-    std::string escaped;
-    for (const char c : address) {
-        const bool isAllowed = c > ' ' && c < 0x7f && !std::string_view("\"<>\\^`{|}").contains(c);
-        escaped += isAllowed ? std::string(1, c) : fmt::format("%{:02X}", static_cast<unsigned char>(c));
-    }
-    return escaped;
+    return foundation::UrlEncode(address, "!#$%&'()*+,/:;=?@[]");  // it is a whole one
 }
 
 void ManualAssetBundlesHandler::TakeOver(const backend::AssetBundlesGetResult& newest) {

@@ -33,6 +33,15 @@ Routine<> ScaleTransform(Handle<Object> object, Vec3 sourceScale, Vec3 destScale
     });
 }
 
+Routine<> Hop(Handle<Object> object, float growth, float duration) {
+    const OnExit rests{[object] {
+        if (object) object->transform.SetLocalScale(1);
+    }};
+    co_await Animate(duration, [object, growth](float part) {
+        if (object) object->transform.SetLocalScale(1 + growth * std::sin(part * std::numbers::pi_v<float>));
+    });
+}
+
 Routine<> MoveTransform(Handle<Object> object, Vec3 sourcePosition, Vec3 destPosition, Curve curve, float duration) {
     return Animate(duration, std::move(curve), [=](float f) {
         if (object) object->transform.SetPosition(LerpNoClamp(sourcePosition, destPosition, f));

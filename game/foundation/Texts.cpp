@@ -65,6 +65,16 @@ std::string UnescapeUnicodeSequences(std::string_view text) {
     return ToUtf8(result);
 }
 
+std::string UrlEncode(std::string_view text, std::string_view alsoPlain) {
+    std::string encoded;
+    for (const char c : text) {
+        const auto byte = static_cast<unsigned char>(c);
+        const bool isPlain = (byte < 0x80 && std::isalnum(byte)) || std::string_view("-_.~").contains(c);
+        encoded += isPlain || alsoPlain.contains(c) ? std::string(1, c) : fmt::format("%{:02X}", byte);
+    }
+    return encoded;
+}
+
 std::string UrlDecode(std::string_view text) {
     std::string result;
     for (size_t i = 0; i < text.size(); ++i) {

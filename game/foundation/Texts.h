@@ -23,6 +23,8 @@ std::string ToConcatenatedString(const std::vector<std::string>& parameters, int
 std::string UnescapeUnicodeSequences(std::string_view text);  // "caf\u00e9" written out
 
 std::string UrlDecode(std::string_view text);
+// As it may stand in an address: all but letters, digits, "-_.~" and what is named here is written as "%20".
+std::string UrlEncode(std::string_view text, std::string_view alsoPlain = "");
 // What stands after the first "?" of an address, decoded. A key that comes twice throws.
 std::map<std::string, std::string> ParseQueryParams(std::string_view address);
 

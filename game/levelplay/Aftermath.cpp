@@ -41,14 +41,15 @@ std::vector<match3::Entity*> FindPowerPieces(const match3::World& world) {
     return found;
 }
 
+match3::Point PlaceOf(const match3::Entity* piece) { return piece->GetComponent<match3::BoardPosition>()->Position(); }
+
 // All of them go off, one soon after the other.
 match3::BoosterInfo PrepareBlow(match3::LevelSimulation& simulation, const std::vector<match3::Entity*>& pieces) {
-    const auto placeOf = [](match3::Entity* piece) { return piece->GetComponent<match3::BoardPosition>()->Position(); };
     const auto count = static_cast<float>(pieces.size());
     const float step = std::min(count * 0.2f, 1.0f) / count;
-    auto blow = match3::LevelSimulationBoosterModifer(simulation).CreateBooster(placeOf(pieces[0]));
+    auto blow = match3::LevelSimulationBoosterModifer(simulation).CreateBooster(PlaceOf(pieces[0]));
     for (float time = 0; match3::Entity * piece : pieces) {
-        blow.AddLocation(placeOf(piece), time);
+        blow.AddLocation(PlaceOf(piece), time);
         time += step;
     }
     return blow;
@@ -207,14 +208,11 @@ void CoinAftermath::Rehearse(const GameBoard& board, const Plan& plan,
     copy.SetState(played.GetState());
     copy.Random = played.Random;
     copy.BlockerRandom = played.BlockerRandom;
-    const match3::LevelSimulationBoosterModifer modifier(copy);
+    match3::LevelSimulationBoosterModifer modifier(copy);
     for (auto& [replaced, kind] : plan.replacements) {
-        const match3::Point place = replaced->GetComponent<match3::BoardPosition>()->Position();
-        for (match3::Entity* piece : modifier.FindReplacableEntities())
-            if (piece->GetComponent<match3::BoardPosition>()->Position() == place) {
-                match3::LevelSimulationBoosterModifer(copy).ReplaceEntity(*piece, kind);
-                break;
-            }
+        const auto all = modifier.FindReplacableEntities();
+        if (const auto same = std::ranges::find(all, PlaceOf(replaced), PlaceOf); same != all.end())
+            modifier.ReplaceEntity(**same, kind);
     }
     const On gone(copy.System<match3::CollectSlotCollectSystem>().EntityCollected, collected);
     if (const auto pieces = FindPowerPieces(copy.World()); !pieces.empty()) PrepareBlow(copy, pieces).Execute();
@@ -264,7 +262,7 @@ void CoinAftermath::BlowPowerPieces(GameBoard& board, AftermathView& view,
     std::vector<On> hits;
     auto blow = PrepareBlow(simulation, pieces);
     for (match3::Entity* piece : pieces) {
-        const match3::Point point = piece->GetComponent<match3::BoardPosition>()->Position();
+        const match3::Point point = PlaceOf(piece);
         auto* hittable = piece->GetComponent<match3::Hittable>();
         if (!hittable) continue;
         hits.push_back(On(hittable->Hitted, [&, point, isHit = false, id = piece->Id()]() mutable {

@@ -3,7 +3,6 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
 #include "engine/base/Durations.h"
-#include "engine/device/Phone.h"
 #include "engine/scene/Application.h"
 #include "game/backend/Backend.h"
 #include "game/composition/LifeCycle.h"
@@ -88,7 +87,7 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
     frame = On(engine::Application::FrameBegan, [this] {
         if (hasUntoldEnds) TellEnds();
         if (nextUpdate == 0 || engine::Clock::RealTime() < nextUpdate) return;
-        if (hasLineBroken && engine::Phone::Get().Reachability() == 0) return;  // it could only break again
+        if (line.IsStillBroken()) return;
         nextUpdate = 0;
         UpdateFeatureLists();
     });

@@ -12,6 +12,7 @@
 // nobody looks. `garden --ask features` says what is on, what comes, and why something does not begin.
 
 #include "engine/base/Event.h"
+#include "game/backend/BrokenLine.h"
 #include "game/foundation/Routine.h"
 #include "game/liveops/Features.h"
 #include "game/persistence/Saved.h"
@@ -193,9 +194,9 @@ private:
     int64_t stabilizedTimeStamp = 0;
     // The service's at the start of the real clock, by its latest answer in this run.
     std::optional<double> confirmedTime;
-    double nextUpdate = 0;       // on the real clock; 0: none is planned
-    double retryAfter = 0;       // seconds
-    bool hasLineBroken = false;  // at the latest question
+    double nextUpdate = 0;  // on the real clock; 0: none is planned
+    double retryAfter = 0;  // seconds
+    backend::BrokenLine line;
     bool hasStarted = false, hasUntoldEnds = true, hasMerged = false;
     On booted, foreground, time, safe, dark, frame, merged;
     Fiber update;

@@ -32,7 +32,7 @@ Routine<> FeatureManager::AskForFeatures() {
     for (auto* running : GetAllActivatedFeaturesUnfiltered())
         if (!running->Feature().IsLocal()) wanted.Running.push_back(running->Id());
     const auto reply = co_await backend.Call(FeaturesGet, wanted);
-    hasLineBroken = reply.code == ReturnCode::ClientConnectionError;
+    line.Note(reply);
     if (reply.WasSuccessful()) {
         retryAfter = 0;
         co_return TakeOver(reply.result, wanted.Running);

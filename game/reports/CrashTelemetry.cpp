@@ -38,13 +38,7 @@ bool CrashTelemetryTransportConfiguration::ShouldLog(const std::string& category
 void CrashTelemetryTransport::Log(Log::Level level, const std::string& category, const std::string& message) {
     if (!config->ShouldLog(category, level)) return;
     const char* kind = level >= Log::Level::Error ? "Error" : level == Log::Level::Warning ? "Warning" : "Info";
-    auto tell = [=, text = fmt::format("[{}] {}", category, message)] {
-        try {
-            Tell("message", text, kind);
-        } catch (const std::exception&) {
-            // Whoever writes to the log has no part in it.
-        }
-    };
+    auto tell = [=, text = fmt::format("[{}] {}", category, message)] { TellOfCrashes("message", text, kind); };
     if (engine::MainThread::IsCurrent())
         tell();
     else

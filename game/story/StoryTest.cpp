@@ -144,6 +144,13 @@ protected:
         main->JumpTo(chapter);
         return !main->AllTasks().empty();
     }
+    // Until somebody speaks.
+    void ReadFurtherDown(int day, const char* task, int line) {
+        Enter();
+        OpenDay(day);
+        EXPECT_EQ(game.Get<StoryProgressCheater>().GoTo(day, task, true, line), "");
+        while (!game.View<DialogOverlayView>()) game.Frames(1);
+    }
 
     // The garden just before this task, with everybody at home.
     const ITaskInfo& Prepare(int chapter, size_t task) {
@@ -524,11 +531,8 @@ TEST_F(StoryTest, WhoIsSentElsewhereOnHisWayGoesThere) {
 }
 
 TEST_F(StoryTest, WhoBeginsATaskFurtherDownFindsBuiltWhatIsChosenBefore) {
-    Enter();
-    OpenDay(2);
     constexpr int afterTheTable = 10;
-    EXPECT_EQ(game.Get<StoryProgressCheater>().GoTo(2, "Tin", true, afterTheTable), "");
-    while (!game.View<DialogOverlayView>()) game.Frames(1);
+    ReadFurtherDown(2, "Tin", afterTheTable);
     EXPECT_TRUE(screen->GetMap().AreasService.GetMapComponent<map::MapProp>("Picnic")->IsBuilt());
     EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin("Picnic"), -1) << "nobody has chosen yet";
 }
@@ -588,10 +592,7 @@ TEST_F(StoryTest, WhoZoomsAsATaskEndsDoesNotLoseHisPlace) {
 
 TEST_F(StoryTest, WhoBeginsATaskInTheMiddleOfItsMusicHearsIt) {
     constexpr int afterTheMusicBegins = 8;
-    Enter();
-    OpenDay(3);
-    EXPECT_EQ(game.Get<StoryProgressCheater>().GoTo(3, "Lantern", true, afterTheMusicBegins), "");
-    while (!game.View<DialogOverlayView>()) game.Frames(1);
+    ReadFurtherDown(3, "Lantern", afterTheMusicBegins);
     const auto* music = game.Get<audio::MusicTrackStack>().Playing();
     ASSERT_TRUE(music);
     EXPECT_TRUE(music->name.ends_with("Memory")) << music->name;
@@ -599,10 +600,7 @@ TEST_F(StoryTest, WhoBeginsATaskInTheMiddleOfItsMusicHearsIt) {
 
 TEST_F(StoryTest, WhoBeginsATaskBehindItsFilmIsNotLeftInTheDark) {
     constexpr int behindTheFilm = 11;
-    Enter();
-    OpenDay(3);
-    EXPECT_EQ(game.Get<StoryProgressCheater>().GoTo(3, "Bridge", true, behindTheFilm), "");
-    while (!game.View<DialogOverlayView>()) game.Frames(1);
+    ReadFurtherDown(3, "Bridge", behindTheFilm);
     EXPECT_EQ(game.Get<views::UIViewManager>().FrontFill(), 0);
 }
 

@@ -1,7 +1,7 @@
 #include "game/views/Buttons.h"
 
-#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "game/foundation/Assets.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Button.h"
@@ -31,7 +31,7 @@ Routine<> PopIn(Handle<Object> object, float delay) {
     }};
     if (object) object->transform.SetLocalScale(0);
     co_await Wait{delay};
-    co_await FiberAnimation::Animate(0, UISetup::Get().buttonWobblyScaleIn, [object](float t) {
+    co_await FiberAnimation::Animate(0, SingletonAsset<UISetup>::Instance().buttonWobblyScaleIn, [object](float t) {
         const float a = Clamp01(2 * t);
         const Vec3 ahead = Vec3(0.5f, 1.5f, 1) * a;
         if (object) object->transform.SetLocalScale(ahead + (rest - ahead) * t);
@@ -49,13 +49,6 @@ void Show(const Handle<Object>& part, bool shown) {
 }
 
 }  // namespace
-
-const UISetup& UISetup::Get() {
-    static Handle<UISetup> setup;
-    if (!setup) setup = engine::Resources::Load<UISetup>("UISetup");
-    static const UISetup plain;  // they move evenly
-    return setup ? *setup : plain;
-}
 
 UIButton& AnimatedButton::Button() const { return *GetObject().Get<UIButton>(); }
 bool AnimatedButton::IsButtonDisabled() const { return !Button().IsEnabled(); }
@@ -81,7 +74,7 @@ void AnimatedButton::Enabled() {
     });
     released = On(Button().ButtonReleased, [this, scaleTo] {
         isHeld = false;
-        scaleTo(0.92f, 1, UISetup::Get().buttonWobblyPress, 0);
+        scaleTo(0.92f, 1, SingletonAsset<UISetup>::Instance().buttonWobblyPress, 0);
     });
 }
 

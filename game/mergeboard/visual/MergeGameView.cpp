@@ -138,8 +138,8 @@ void PieceInfoView::Show(const MergeGame& game) {
     SetShown(&icon->GetObject(), piece != nullptr);
     SetShown(&cover->GetObject(), above != nullptr);
     SetShown(star, piece && !crate && game.Pieces().IsFinalPiece(piece->Id()));
-    wait->SetText(piece && !isSold && !crate ? WaitOf(game, *piece) : "");
-    const bool rests = piece && !isSold && !crate && game.IsWaiting(*piece);
+    const bool isThere = piece && !isSold && !crate, rests = isThere && game.IsWaiting(*piece);
+    wait->SetText(isThere ? WaitOf(game, *piece) : "");
     SetShown(clock, rests);
     if (rests) clockPart->SetFillAmount(game.GetRemainingWaitTime(*piece) / game.GetTotalWaitTime(*piece));
     SetShown(&sell->GetObject(), isSold || (piece && game.CanBeSold(*piece)));

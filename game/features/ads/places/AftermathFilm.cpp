@@ -67,11 +67,9 @@ Routine<> AdsRewardWidget::StopAt(int tier, std::string multiplier) {
 }
 
 void AdsRewardWidget::ShowChosen() {
-    const Handle<Object> field = &FieldAt(pointer->transform.LocalPosition().x).area->GetObject();
+    Object& field = FieldAt(pointer->transform.LocalPosition().x).area->GetObject();
     audio::Sounds::Play("Clink");
-    hop.Start(FiberAnimation::Animate(0.4f, [field](float t) {
-        if (field) field->transform.SetLocalScale(1 + 0.35f * std::sin(t * std::numbers::pi_v<float>));
-    }));
+    hop.Start(FiberAnimation::Hop(&field, 0.35f, 0.4f));
 }
 
 Routine<> AdsRewardWidget::ShowWon(const std::string& multiplier) {

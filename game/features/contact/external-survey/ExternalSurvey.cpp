@@ -5,6 +5,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/Texts.h"
 
 namespace features::external_survey {
 
@@ -40,15 +41,6 @@ Routine<std::optional<InvitationResult>> ExternalSurvey::Invite(PlacementViewMed
         {{view.CloseClicked, No}, {view.YesClicked, Yes}, {view.NoClicked, No}, {view.DoNotAskClicked, DoNotAskAgain}});
 }
 
-static std::string Escaped(std::string_view value) {
-    std::string escaped;
-    for (const unsigned char c : value) {
-        const bool isPlain = (c < 0x80 && std::isalnum(c)) || std::string_view("-_.~").contains(static_cast<char>(c));
-        escaped += isPlain ? std::string(1, static_cast<char>(c)) : fmt::format("%{:02X}", c);
-    }
-    return escaped;
-}
-
 // Until the player is back from the browser. Where none comes up, nobody waits for it.
 Routine<> ExternalSurvey::Visit(std::string url) {
     constexpr double longestOpening = 10;  // seconds
@@ -57,8 +49,9 @@ Routine<> ExternalSurvey::Visit(std::string url) {
                  isBack = hasFocus;
                  hasLeft = true;
              }};
-    url += fmt::format("{}userID={}", url.contains('?') ? '&' : '?', Escaped(needs.installId.Get()));
-    for (auto& [name, value] : parameters) url += fmt::format("&{}={}", Escaped(name), Escaped(value));
+    url += fmt::format("{}userID={}", url.contains('?') ? '&' : '?', foundation::UrlEncode(needs.installId.Get()));
+    for (auto& [name, value] : parameters)
+        url += fmt::format("&{}={}", foundation::UrlEncode(name), foundation::UrlEncode(value));
     engine::OpenAddress(url);
     const double opened = engine::Clock::RealTime();
     while (!isBack && (hasLeft || engine::Clock::RealTime() < opened + longestOpening)) co_await Frame{};

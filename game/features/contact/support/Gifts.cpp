@@ -3,6 +3,7 @@
 #include "engine/base/Collections.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
+#include "game/backend/SupportGifts.h"
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
 #include "game/features/garden/pets/Pets.h"
 #include "game/features/offers/consecutive-offers/ConsecutiveOffers.h"
@@ -18,7 +19,7 @@
 
 namespace features::support {
 
-static constexpr const char* tag = "UserSupport Gift";
+using backend::supportGift;
 
 // After the inventory's own items, in this order. The last one closes the game.
 const std::vector<AttachmentClaimer::Kind>& AttachmentClaimer::Kinds() {
@@ -86,12 +87,13 @@ void AttachmentClaimer::GiveItems(const std::vector<ItemAmount>& items, Shows& s
     for (auto& item : items) {
         if (item.Amount > 0 && !hasAlready(item.ItemId)) given.push_back(item);
         if (item.Amount < 0)
-            needs.inventory.Consume(item.ItemId, -std::max(item.Amount, -needs.inventory.GetAmount(item.ItemId)), tag);
+            needs.inventory.Consume(item.ItemId, -std::max(item.Amount, -needs.inventory.GetAmount(item.ItemId)),
+                                    supportGift);
     }
     if (given.empty()) return;
     DefaultRewardData show;
     show.BlockOtherViews = true;
-    shows.push_back(needs.rewards.Show(needs.rewards.GrantForLater(given, tag), show));
+    shows.push_back(needs.rewards.Show(needs.rewards.GrantForLater(given, supportGift), show));
 }
 
 // ---- Levels and days ----
@@ -153,14 +155,14 @@ void AttachmentClaimer::OpenPiggyBank(int, Shows& shows) {
     DefaultRewardData show;
     show.BlockOtherViews = true;
     auto granted = std::make_shared<VisualInventoryDeltaValuesTransaction>(needs.shown);
-    granted->Add({InventoryItem::Coin, coins}, tag);
+    granted->Add({InventoryItem::Coin, coins}, supportGift);
     shows.push_back(needs.rewards.Show(std::move(granted), show));
 }
 
 // The golden ticket, and the points that are missing for some more stages.
 void AttachmentClaimer::GiveSeasonStages(int, Shows&) {
     const int points = needs.season.IsOn() ? needs.season.PointsOfExtraStages() : 0;
-    if (!needs.season.HasTicket()) needs.inventory.Add(InventoryItem::SeasonPassTicket, 1, tag);
+    if (!needs.season.HasTicket()) needs.inventory.Add(InventoryItem::SeasonPassTicket, 1, supportGift);
     if (points > 0) needs.season.AddPoints(points);
 }
 

@@ -144,8 +144,7 @@ void ClaimAllAttachmentsInMessage(UserSupport& support, const std::string& messa
 static Routine<> Settle(UserSupport& support, std::string messageId, bool isApplied) {
     if (!co_await IsThere(support, messageId)) co_return;
     if (co_await support.SettleBackup(messageId, isApplied) == Settled::Here)
-        Log::Info(category, "[USS] Backup {} successfully for message ID {}.", isApplied ? "applied" : "dismissed",
-                  messageId);
+        Say(fmt::format("Backup {} successfully for message ID {}.", isApplied ? "applied" : "dismissed", messageId));
     else
         Log::Error(category, "[USS] Failed to {} backup for message ID {}: {}", isApplied ? "apply" : "dismiss",
                    messageId, support.trouble);

@@ -1,7 +1,6 @@
 #include "game/features/contests/league/League.h"
 
 #include "engine/base/Digest.h"
-#include "engine/device/Phone.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/RewardTrack.h"
 #include "game/features/contests/league/LeagueReports.h"
@@ -202,7 +201,7 @@ Routine<backend::Reply<Result>> League::Ask(Request request, backend::Endpoint<P
                                             Parameters parameters, backend::Priority priority) {
     const foundation::ProfiledStretch waiting{options.name + "Leaderboard", request.type, request.id, request.id};
     auto reply = co_await needs.backend.Call(endpoint, std::move(parameters), priority);
-    hasLineBroken = reply.code == backend::ReturnCode::ClientConnectionError;
+    line.Note(reply);
     co_return reply;
 }
 
@@ -316,9 +315,6 @@ Routine<TournamentRequestError> League::JoinAnewIfLost(Error error) {
     const bool isLost = error == Error::TournamentNotFound && event.IsOn();
     co_return isLost ? co_await Join() : error;
 }
-
-// Each failure is told, too.
-bool League::AsksInVain() const { return hasLineBroken && engine::Phone::Get().Reachability() == 0; }
 
 void League::Send() {
     if (!event.IsOn() || IsRefreshing() || AsksInVain()) return;

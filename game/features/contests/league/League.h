@@ -16,6 +16,7 @@
 
 #include "game/accounts/Profile.h"
 #include "game/backend/Backend.h"
+#include "game/backend/BrokenLine.h"
 #include "game/backend/Contests.h"
 #include "game/composition/SystemComposer.h"
 #include "game/feature/RewardGiver.h"
@@ -238,7 +239,7 @@ public:
     bool IsRefreshing() const { return !sending.IsTerminated(); }
     Event<int> PointsAccepted;                                           // by the service: all that he has
     bool IsOutOfReach() const { return latestError != Error::NoError; }  // when the service was last asked
-    bool AsksInVain() const;  // the line has broken, and the phone has no network yet
+    bool AsksInVain() const { return line.IsStillBroken(); }
     int PointsSoFar() const;  // with those on the way, until he is let in
     // Since he last saw the list he has a reward to fetch there, or is about to move up or down; or it is time to see it.
     bool HasNews() const;
@@ -309,8 +310,8 @@ private:
     std::optional<TournamentLeaderboard> latest;
     std::string listed;  // the contest whose list that is
     TournamentRequestError latestError = TournamentRequestError::NoError;
-    bool hasLineBroken = false;  // when the service was last asked
-    int refusedScore = 0;        // by the service; he sends it again when he looks at the list
+    backend::BrokenLine line;
+    int refusedScore = 0;  // by the service; he sends it again when he looks at the list
     Fiber sending;
     On changed;
 };

@@ -252,9 +252,7 @@ Routine<> ClientPhotoAlbumFlow::DropFilm(float delay) {
     film->SetActive(false);
     audio::Sounds::Play("Clink");
     end->FindBelow<engine::ParticleSystem>()->Play();
-    co_await FiberAnimation::Animate(0.15f, [end](float part) {
-        if (end) end->transform.SetLocalScale(1 - 0.25f * std::sin(part * glm::pi<float>()));
-    });
+    co_await FiberAnimation::Hop(end, -0.25f, 0.15f);
 }
 
 Routine<> ClientPhotoAlbumFlow::FillBar() {
@@ -331,15 +329,6 @@ static std::string CaptionOf(const GroupPhotoDefinition& one) {
     return one.Caption.empty() ? L::Get("Missing caption!") : L::Get(one.Caption);
 }
 
-static Routine<> Hop(Handle<Object> button) {
-    OnExit rests{[button] {
-        if (button) button->transform.SetLocalScale(1);
-    }};
-    co_await FiberAnimation::Animate(0.4f, [button](float part) {
-        if (button) button->transform.SetLocalScale(1 + 0.12f * std::sin(part * glm::pi<float>()));
-    });
-}
-
 Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowCollection() {
     taps.clear();
     canTap = false;
@@ -351,7 +340,8 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowCollection() {
     co_await ShowNewCollections();
     if (!shown) co_return Page::None;
     canTap = true;
-    const Fiber hop(Hop(view->collection->FindChild("back")));  // all has come: he may go back
+    const Handle<Object> back = view->collection->FindChild("back");
+    const Fiber hop(FiberAnimation::Hop(back, 0.12f, 0.4f));  // all has come: he may go
     while (IsOpen() && !view->Wanted) co_await Frame{};
     co_return IsOpen() ? *std::exchange(view->Wanted, std::nullopt) : Page::None;
 }

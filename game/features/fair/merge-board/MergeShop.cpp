@@ -3,7 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/ItemDefinitions.h"
-#include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Assets.h"
 #include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
@@ -146,13 +146,11 @@ std::vector<MergeShopOffer> MergeShop::Shuffled(const std::vector<MergeShopOffer
 }
 
 static MergeShopOfferConfig FirstGift() {
-    static const auto settings = JsonSerializer::Decode<MergeShopSettings>(
-                                     engine::Resources::ReadFile("MergeBoard/MergeShopSettings", ".json").value_or(""))
-                                     .value_or(MergeShopSettings());
+    const auto& settings = foundation::SingletonAsset<MergeShopSettings>::Instance();
     return {.OfferId = MergeShop::tutorialOffer,
             .Type = OfferType::Free,
             .OfferedItems = {
-                {.PieceId = settings.TutorialOfferPieceDefinition, .Quantity = settings.TutorialOfferPieceQuantity}}};
+                {.PieceId = settings.tutorialOfferPieceDefinition, .Quantity = settings.tutorialOfferPieceQuantity}}};
 }
 
 std::vector<MergeShopOffer> MergeShop::GetOffers() const {

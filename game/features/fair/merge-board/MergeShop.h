@@ -25,10 +25,11 @@ struct RECORD("mergeShop") MergeShopPersistableState {
     void MergeFromOther(const MergeShopPersistableState& newest, const MergeShopPersistableState* last);
 };
 
-// What the player gets at the stall first: assets/resources/MergeBoard/MergeShopSettings.json.
-struct MergeShopSettings {
-    KEY("tutorialOfferPieceDefinition") std::string TutorialOfferPieceDefinition;
-    KEY("tutorialOfferPieceQuantity") int TutorialOfferPieceQuantity = 1;
+// What the player gets at the stall first.
+class ASSET("MergeBoard/MergeShopSettings") MergeShopSettings : public engine::DataAsset {
+public:
+    FIELD() std::string tutorialOfferPieceDefinition;
+    FIELD() int tutorialOfferPieceQuantity = 1;
 };
 
 struct MergeShopOffer {

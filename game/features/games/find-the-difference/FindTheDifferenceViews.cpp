@@ -125,8 +125,7 @@ void FindTheDifferenceGameView::UpdateTimerUI(float secondsLeft) {
 
 Routine<> FindTheDifferenceGameView::Beat() {
     Sounds::Play("Count");
-    co_await FiberAnimation::Animate(
-        0.4f, [this](float t) { clock->transform.SetLocalScale(1 + 0.2f * std::sin(t * std::numbers::pi_v<float>)); });
+    return FiberAnimation::Hop(clock, 0.2f, 0.4f);
 }
 
 void FindTheDifferenceGameView::ResetFlowers(size_t count) {
@@ -159,9 +158,7 @@ Routine<> FindTheDifferenceGameView::Bloom(Vec3 from, Handle<ui::UISprite> flowe
     });
     petal.SetActive(false);
     flower->SetSprite("Flower");
-    co_await FiberAnimation::Animate(0.3f, [&](float t) {
-        flower->GetTransform().SetLocalScale(1 + 0.35f * std::sin(t * std::numbers::pi_v<float>));
-    });
+    co_await FiberAnimation::Hop(&flower->GetObject(), 0.35f, 0.3f);
 }
 
 }  // namespace features::find_the_difference

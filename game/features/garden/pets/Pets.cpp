@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
+#include "game/backend/SupportGifts.h"
 #include "game/persistence/UserSettings.h"
 
 namespace features::pets {
@@ -80,7 +81,7 @@ void PetInventorySystem::Take(const ItemChangeInfo& change) {
     const auto database = needs.assets.LoadAsset<PetDatabase>();
     if (!database || !database->GetPet(change.Item)) return;
     auto cause = change.ProductOrCause;
-    if (cause == "UserSupport Gift") cause = "UserSupport";  // what comes with a letter is called so of animals
+    if (cause == backend::supportGift) cause = "UserSupport";  // what comes with a letter is called so of animals
     petInventory.Add(change.Item, std::move(cause), change.TransactionId);
 }
 

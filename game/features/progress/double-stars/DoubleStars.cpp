@@ -5,12 +5,12 @@
 
 namespace features::double_stars {
 
-int DoubleStars::SecondsSeen() const {
+int DoubleStars::SecondsSeen() {
     if (!needs.visualInventory.IsFrozen()) secondsSeen = SecondsLeft();
     return std::min(secondsSeen, SecondsLeft());
 }
 
-void DoubleStars::ShowTimeLeft(Object& made) const {
+void DoubleStars::ShowTimeLeft(Object& made) {
     made.FindBelow<views::TimerWithLabel>(engine::Inactive::Include)
         ->Setup(static_cast<float>(SecondsSeen()), {.TimesUpLocalizedString = L::Get("Last Chance!"),
                                                     .TimeFormatOptions = UnifiedTimerFormatting,

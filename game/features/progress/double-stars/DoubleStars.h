@@ -49,8 +49,8 @@ struct DoubleStars : composition::SystemComposer {
 
     bool isPlaying = false, isLastChance = false;
     int SecondsLeft() const { return needs.unlimitedItems.GetTimeLeft(Item); }
-    mutable int secondsSeen = SecondsLeft();
-    int SecondsSeen() const;  // without what is just flying to him
+    int secondsSeen = SecondsLeft();  // before the latest gift
+    int SecondsSeen();                // without what is just flying to him
     bool IsActive() const { return SecondsLeft() > 0 || isLastChance; }
     bool HasStarsToWin() const { return !needs.levels.AllLevelsCompleted(); }
 
@@ -97,7 +97,7 @@ struct DoubleStars : composition::SystemComposer {
     Routine<> Show(views::IViewPresentation& views, bool canPlay);
 
 private:
-    void ShowTimeLeft(Object& made) const;
+    void ShowTimeLeft(Object& made);
     Routine<> Remind(PlacementViewMediator& views);
 };
 using DoubleStarsSystemBuilder = DoubleStars;

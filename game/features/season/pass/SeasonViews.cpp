@@ -34,13 +34,7 @@ void SeasonPassMainView::MakeRoomForTakeAll() const {
 }
 
 Routine<> SeasonPassMainView::HopBadge(float growth) const {
-    const Handle<Object> badge = stageNumber->GetObject().Parent();
-    OnExit rests{[badge] {
-        if (badge) badge->transform.SetLocalScale(1);
-    }};
-    co_await foundation::FiberAnimation::Animate(0.35f, [badge, growth](float part) {
-        if (badge) badge->transform.SetLocalScale(1 + growth * std::sin(part * std::numbers::pi_v<float>));
-    });
+    return foundation::FiberAnimation::Hop(stageNumber->GetObject().Parent(), growth, 0.35f);
 }
 
 Routine<> SeasonPassMainView::FlyTo(Vec3 gate) const {

@@ -60,9 +60,9 @@ Routine<> WebShop::AskRepeatedly(int times) {
     for (int i = 0; i < times && !isWaiting; ++i) {
         if (i > 0) co_await Wait{2};
         Log::Debug(category, "UpdatePendingProducts : {}/{} times", i + 1, times);
-        if (hasLineBroken && !needs.store.IsReachable()) continue;  // without a network it could only fail again
+        if (line.IsStillBroken()) continue;
         const auto reply = co_await needs.backend.Call(backend::WebshopGetProducts, {});
-        hasLineBroken = reply.code == backend::ReturnCode::ClientConnectionError;
+        line.Note(reply);
         isWaiting = reply.WasSuccessful() && (!reply.result.Products.empty() || claimed.Exists());
     }
     co_await ClaimOnMap();

@@ -4,6 +4,7 @@
 // claims it, and gives it to that one alone. A phone that has not heard the answer asks again before anything else.
 
 #include "game/backend/Backend.h"
+#include "game/backend/BrokenLine.h"
 #include "game/backend/DeviceRegistration.h"
 #include "game/backend/Gifts.h"
 #include "game/composition/ComponentLifecycle.h"
@@ -96,8 +97,8 @@ struct WebShop : composition::SystemComposer {
 
     // What the service has not answered yet.
     const persistence::PlayersList<ClaimedProduct> claimed{needs.settings, needs.storage, "WebShop", "Claimed"};
-    bool isWaiting = false;          // something was there when the service was asked last
-    bool hasLineBroken = false;      // then
+    bool isWaiting = false;  // something was there when the service was asked last
+    backend::BrokenLine line{};
     std::set<std::string> reported;  // products that could not be handed over when they came last
     Fiber asking{FiberBucket::Update};
     On boot{needs.life.BootCompleted, [this] { Ask("OnBootCompleted", 1); }};

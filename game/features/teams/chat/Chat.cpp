@@ -3,7 +3,6 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
 #include "engine/base/Text.h"
-#include "engine/device/Phone.h"
 #include "game/accounts/PlainText.h"
 #include "game/accounts/Portraits.h"
 #include "game/analytics/Analytics.h"
@@ -93,12 +92,12 @@ bool Chat::HasNews() const {
 
 bool Chat::IsOwn(const std::optional<backend::ProfileDTO>& who) const { return who && who->Id == mine.ProfileId(); }
 
-// An answer may take longer than the pause between two questions. Without a network the next one could only fail again.
+// An answer may take longer than the pause between two questions.
 Routine<> Chat::Poll() {
     constexpr double whileRead = 5, whileOpen = 60;
     while (true) {
         const bool isTime = fetching.IsTerminated() && Clock::RealTime() > asked + (isRead ? whileRead : whileOpen);
-        if (isTime && !(hasLineBroken && engine::Phone::Get().Reachability() == 0)) Ask();
+        if (isTime && !line.IsStillBroken()) Ask();
         co_await Frame{};
     }
 }
@@ -117,7 +116,7 @@ Routine<> Chat::Fetch() {
         }
         asked = Clock::RealTime();
         auto reply = co_await backend.Call(backend::GetTeamChat, since, backend::Priority::Interactive);
-        hasLineBroken = reply.code == ReturnCode::ClientConnectionError;
+        line.Note(reply);
         if (reply.WasSuccessful()) {
             Take(std::move(reply.result));
         } else if (reply.code == ReturnCode::NotAllowedOperation) {  // he was removed

@@ -9,6 +9,7 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
+#include "game/backend/BrokenLine.h"
 #include "game/features/teams/team/Team.h"
 #include "game/persistence/PlayersRecord.h"
 
@@ -99,7 +100,7 @@ private:
     std::vector<ChatMessageDTO> messages;
     backend::GetTeamChatResult latest;  // but for the messages
     double asked = 0;
-    bool hasLineBroken = false;  // as it was last asked for
+    backend::BrokenLine line;
     bool isOpen = false, isRead = false;
     bool isDue = false;  // to ask again, once the answer is there
     std::deque<std::string> unsaid;

@@ -1,7 +1,6 @@
 #include "game/features/teams/inbox/InboxTab.h"
 
 #include "engine/base/Clock.h"
-#include "engine/device/Phone.h"
 #include "game/economy/VisualInventory.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
@@ -166,7 +165,7 @@ Routine<> InboxSystem::Poll() {
     constexpr float whileOpen = 60, whileClosed = 300;
     co_await Frame{};  // the tabs of a window that closes have gone then
     while (true) {
-        while (needs.mail.hasLineBroken && engine::Phone::Get().Reachability() == 0) co_await Frame{};
+        while (needs.mail.line.IsStillBroken()) co_await Frame{};
         co_await (needs.mail.isRead ? needs.mail.Fetch() : needs.mail.AskForNews());
         bool wasRead = false;  // whoever turns away from it hears at once what comes in from then on
         co_await FiberHelper::RunWhile(FiberHelper::Wait(needs.window.IsOpen() ? whileOpen : whileClosed), [&] {

@@ -8,7 +8,6 @@
 namespace features::teams {
 
 using accounts::ProfileData;
-using backend::ReturnCode;
 
 // ---- Lives ----
 
@@ -51,7 +50,7 @@ Routine<> Mail::Fetch() {
     co_await needs.received.SynchronizeAndApply();
     std::vector<Letter> fetched;
     auto invitations = co_await needs.backend.Call(backend::GetInvitesToTeam);
-    hasLineBroken = invitations.code == ReturnCode::ClientConnectionError;
+    line.Note(invitations);
     if (!invitations.WasSuccessful()) co_return;
     for (auto& invite : invitations.result.Invites)
         if (invite.Team && invite.Inviter)
@@ -80,7 +79,7 @@ Routine<> Mail::Fetch() {
 Routine<> Mail::AskForNews() {
     if (!needs.access.IsAvailable() || !needs.account.Profiles().HasValidLocalProfile()) co_return;
     const auto reply = co_await needs.backend.Call(backend::GetInboxNewItemsCount, {latest.Load().Time});
-    hasLineBroken = reply.code == ReturnCode::ClientConnectionError;
+    line.Note(reply);
     if (reply.WasSuccessful() && !isRead) news = reply.result.Invites + reply.result.JoinRequests;
     co_await needs.received.SynchronizeAndApply();
     Changed.Raise();

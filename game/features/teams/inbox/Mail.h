@@ -8,6 +8,7 @@
 // The service never calls: it is asked every five minutes, and every minute while the team's window is open.
 
 #include "game/accounts/ProfileInbox.h"
+#include "game/backend/BrokenLine.h"
 #include "game/economy/Lives.h"
 #include "game/feature/RewardGiver.h"
 #include "game/features/teams/window/Joining.h"
@@ -66,7 +67,7 @@ struct Mail : composition::SystemComposer {
     bool isRead = false;          // it is on screen
     std::vector<Letter> letters;  // but for lives
     int news = 0;
-    bool hasLineBroken = false;  // as the service was asked last
+    backend::BrokenLine line{};
     Fiber refreshing;
     FiberRunner newcomers{};
     On used{needs.received.Used, [this](const accounts::InboxItemData& item) {
