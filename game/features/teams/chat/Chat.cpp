@@ -150,10 +150,12 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     for (auto& message : words)
         if (message.Sender) people[message.Sender->Id] = &*message.Sender;
     Rename(people);
+    std::set<std::string> known;
+    for (auto& message : messages) known.insert(message.Id);
     for (auto& message : words) {
         // It was heard, and only the answer got lost.
         if (isUnsaid && IsOwn(message.Sender)) std::erase(unsaid, message.Text);
-        if (isFull || !Contains(messages, message.Id, &ChatMessageDTO::Id)) messages.push_back(std::move(message));
+        if (known.insert(message.Id).second) messages.push_back(std::move(message));
     }
     std::ranges::stable_sort(messages, {}, [](auto& message) { return TimeOf(message.CreatedAt); });
     if (messages.size() > most) messages.erase(messages.begin(), messages.end() - most);

@@ -712,6 +712,14 @@ TEST_F(TeamsTest, TheChatIsAskedAsOftenHoweverLongAnAnswerTakes) {
     EXPECT_NEAR(static_cast<double>(questions), 8, 1);
 }
 
+TEST_F(TeamsTest, WhatTheServiceNamesTwiceIsSaidOnce) {
+    Join();
+    const backend::ChatMessageDTO said{.Id = "1", .Text = "Once", .Type = "text"};
+    game.backend.Answer(backend::GetTeamChat, {.Messages = {said, said}, .FullRefresh = true});
+    game.Seconds(6);
+    EXPECT_EQ(chat->Messages().size(), 1u);
+}
+
 TEST_F(TeamsTest, RowsFollowTheirTimesHoweverThoseAreWritten) {
     Join();
     const std::vector<std::string> times{"2090-01-01T12:00:00Z", "2090-01-01T12:00:00.5Z", "2090-01-01T11:30:00-01:00"};
