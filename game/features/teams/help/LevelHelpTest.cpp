@@ -51,6 +51,8 @@ TEST(LevelHelpTest, OthersHelpWithALevelAndTheCountsFollow) {
     game.Seconds(6);
     EXPECT_EQ(counts.BoostersToClaim(), 1);
     EXPECT_TRUE(counts.IsBoostersRequestComplete());
+    game.Configure(R"({"TeamChatFiltering": {"filteredMessageTypes": ["BoosterRequest"]}})");
+    EXPECT_EQ(counts.BoostersToClaim(), 0) << "nor does the chat show it";
 }
 
 }  // namespace features::teams

@@ -6,6 +6,18 @@
 
 namespace features::teams {
 
+// None of a kind that the service hides: the chat doesn't show it either.
+static auto Boosters(const Chat& chat) {
+    return chat.IsHidden(ChatMessageType::BoosterRequest) ? std::vector<backend::TierBoostersRequestDTO>()
+                                                          : chat.BoosterRequests();
+}
+static auto Lives(const Chat& chat) {
+    return chat.IsHidden(ChatMessageType::LifeRequest) ? std::vector<backend::LivesRequestDTO>() : chat.LifeRequests();
+}
+static auto Levels(const Chat& chat) {
+    return chat.IsHidden(ChatMessageType::LevelHelpRequest) ? std::vector<backend::LevelHelpRequestDTO>()
+                                                            : chat.LevelRequests();
+}
 // Those who have helped are named in different ways.
 static bool HasHelped(const std::string& me, const std::vector<backend::ReceivedItemsDTO>& helpers) {
     return Contains(helpers, me, &backend::ReceivedItemsDTO::Sender);
@@ -17,32 +29,30 @@ template <class T> static int Count(const std::vector<T>& requests, const std::s
 }
 
 bool RequestCounts::IsBoostersRequestComplete() const {
-    for (auto& request : chat.BoosterRequests())
+    for (auto& request : Boosters(chat))
         if (request.Profile && request.Profile->Id == mine.ProfileId())
             return Plea::From(request).Amount == static_cast<int>(request.ReceivedItems.size());
     return false;
 }
 
 int RequestCounts::BoostersToClaim() const {
-    return Count(chat.BoosterRequests(), mine.ProfileId(), true,
+    return Count(Boosters(chat), mine.ProfileId(), true,
                  [](auto& request) { return Plea::From(request).CanBeClaimed(); });
 }
 int RequestCounts::LivesToClaim() const {
-    return Count(chat.LifeRequests(), mine.ProfileId(), true,
-                 [](auto& request) { return !request.ReceivedLives.empty(); });
+    return Count(Lives(chat), mine.ProfileId(), true, [](auto& request) { return !request.ReceivedLives.empty(); });
 }
 int RequestCounts::LivesToGive() const {
     const std::string& me = mine.ProfileId();
-    return Count(chat.LifeRequests(), me, false, [&](auto& request) { return !HasHelped(me, request.ReceivedLives); });
+    return Count(Lives(chat), me, false, [&](auto& request) { return !HasHelped(me, request.ReceivedLives); });
 }
 int RequestCounts::BoostersToGive() const {
     const std::string& me = mine.ProfileId();
-    return Count(chat.BoosterRequests(), me, false,
-                 [&](auto& request) { return !HasHelped(me, request.ReceivedItems); });
+    return Count(Boosters(chat), me, false, [&](auto& request) { return !HasHelped(me, request.ReceivedItems); });
 }
 int RequestCounts::LevelsToTry() const {
     const std::string& me = mine.ProfileId();
-    return Count(chat.LevelRequests(), me, false, [&](auto& request) {
+    return Count(Levels(chat), me, false, [&](auto& request) {
         return !IsPassed(request) &&
                std::ranges::none_of(request.Helpers, [&](auto& one) { return one.Profile && one.Profile->Id == me; });
     });
