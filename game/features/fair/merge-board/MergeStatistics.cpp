@@ -39,12 +39,15 @@ MergeStatistics::MergeStatistics(persistence::UserSettings& settings, analytics:
           this->analytics.LogEvent(event);
       }) {}
 
+// As statistics know a fair to which the service has given no id.
+static std::string IdToTell(const std::string& fair) { return fair.empty() ? "IS_NULL_OR_EMPTY" : fair; }
+
 template <class T> T MergeStatistics::OfAlbum() const {
     T event;
     const bool isSwitchedOff = fair.SecondsLeft() > 0 && !fair.IsOn();
-    event.MergeFeatureInstanceId = Ending          ? Ending->Id
+    event.MergeFeatureInstanceId = Ending          ? IdToTell(Ending->Id)
                                    : isSwitchedOff ? "DISABLED"
-                                   : fair.Data()   ? fair.Id()
+                                   : fair.Data()   ? IdToTell(fair.Id())
                                                    : "NOT_ACTIVE";
     event.MergeLevelSessionId = visit.MergeLevelSessionId;
     event.PhotoAlbumFeatureInstanceId =
@@ -64,7 +67,7 @@ void MergeStatistics::Start(MergeGame& played, AlsoGiven ordersAlsoGive) {
     game = &played;
     alsoGiven = std::move(ordersAlsoGive);
     visit = {};
-    visit.MergeFeatureInstanceId = fair.Id();
+    visit.MergeFeatureInstanceId = IdToTell(fair.Id());
     visit.MergeLevelSessionId = engine::NewUuid();
     start = engine::Clock::Time();
     energy = inventory.GetAmount(InventoryItem::MergeBoardEnergy);
