@@ -36,17 +36,23 @@ inline AbTest::Definition OnlyOdrinCharacter() {
 class OnlyOdrinAbTestManager {
 public:
     explicit OnlyOdrinAbTestManager(AbTests& tests)
-        : levels(tests, OnlyOdrinLevels(), [this](bool isIn) { Tell("WF Levels", levels, isIn); }),
-          character(tests, OnlyOdrinCharacter(), [this](bool isIn) { Tell("Forced Character", character, isIn); }) {}
+        : levels(tests, OnlyOdrinLevels(), [this](bool isIn) { Tell("OnlyOdrinAbTest", "WF Levels", levels, isIn); }),
+          character(tests, OnlyOdrinCharacter(), [this](bool isIn) {
+              Tell("OnlyOdrinForcedCharacterAbTest", "Forced Character", character, isIn);
+          }) {
+        hasBegun = true;
+    }
     bool IsWFLevelsTestActive() const { return levels.IsInGroup(); }
     bool IsForcedCharacterTestActive() const { return character.IsInGroup(); }
     bool IsAnyTestActive() const { return IsWFLevelsTestActive() || IsForcedCharacterTestActive(); }
 
 private:
-    static void Tell(const char* name, const AbTest& test, bool isIn) {
+    void Tell(const char* experiment, const char* name, const AbTest& test, bool isIn) const {
+        if (hasBegun && isIn) Log::Debug("AbTests", "{}.TestReceived()", experiment);
         Log::Debug("AbTests", "[OnlyOdrin AbTest: {}] --> IsTestActive: {}, isControl: {}", name, test.IsActive(),
                    test.IsActive() && !isIn);
     }
+    bool hasBegun = false;  // what comes from now on is new to the player
     AbTest levels, character;
 };
 
