@@ -19,7 +19,8 @@ public:
     enum class Mode { Up, Down, Left, Right };
     FIELD() engine::Curve curveIn;
     FIELD() engine::Curve curveOut;
-    FIELD() Mode mode = Mode::Up;
+    FIELD() Mode mode = Mode::Up;       // from where it comes, and to where it goes
+    FIELD() Vec3 orgLocalPos{0, 0, 0};  // where it stands
     Routine<> AnimateIn(Handle<UIView> view) override;
     Routine<> AnimateOut(Handle<UIView> view) override;
 

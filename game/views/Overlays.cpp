@@ -35,8 +35,11 @@ UIView* ViewOverlays::Obtain(const engine::Type& type, UIView& host) {
     }
     Overlay& overlay = overlays[&type];
     const bool isNew = !overlay.view;
-    if (isNew) overlay.view = &manager.TakeFromPool(type);
-    if (isNew) overlay.hosts.clear();
+    if (isNew) {
+        overlay.view = &manager.TakeFromPool(type);
+        overlay.hosts.clear();
+        manager.OnViewWillAppear.Raise(*overlay.view);
+    }
     overlay.hosts.emplace_back(&host);
     Place(overlay);
     if (isNew) overlay.view->GetObject().Broadcast("ViewWillAppear");

@@ -48,7 +48,7 @@ Vec3 ViewLayerSlideInAnimation::Away() const {
     return ways[static_cast<int>(mode)];
 }
 Routine<> ViewLayerSlideInAnimation::AnimateIn(Handle<UIView> view) {
-    if (view) co_await FiberAnimation::MoveLocalTransform(&view->GetObject(), Away(), {0, 0, 0}, curveIn, 0);
+    if (view) co_await FiberAnimation::MoveLocalTransform(&view->GetObject(), Away(), orgLocalPos, curveIn, 0);
 }
 Routine<> ViewLayerSlideInAnimation::AnimateOut(Handle<UIView> view) {
     if (!view) co_return;

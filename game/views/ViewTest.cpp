@@ -501,6 +501,18 @@ TEST_F(ViewTest, SettingsNameTheTemplateOfAClassAndHowViewsCome) {
     settings->defaultLayerAnimation = &own;
     EXPECT_EQ(Make().GetViewLayerAnimation(), &own);
     settings->defaultLayerAnimation = nullptr;
+
+    ViewLayerSlideInAnimation slide;
+    slide.mode = ViewLayerSlideInAnimation::Mode::Left;
+    slide.orgLocalPos = {0, 40, 0};
+    TestView& low = Make();
+    low.UseDefaultViewAnimator = false;
+    low.OverrideLayerAnimation = &slide;
+    manager->ShowViewInstance(low);
+    EXPECT_EQ(low.GetTransform().LocalPosition(), Vec3(-1000, 0, 0));
+    Frames(60);
+    EXPECT_EQ(low.GetTransform().LocalPosition(), Vec3(0, 40, 0));
+    low.CloseImmediately();
 }
 
 TEST_F(ViewTest, TheRecordHasWhatWasOpenAsEachThingWasDone) {

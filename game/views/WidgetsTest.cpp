@@ -551,6 +551,9 @@ TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
 
 TEST_F(WidgetsTest, AnOverlayLiesOnTheLatestViewThatWantsIt) {
     ViewOverlays overlays(*manager);
+    int heardOf = 0;
+    const On comes{manager->OnViewWillAppear, [&](auto&) { ++heardOf; }},
+        goes{manager->OnViewWillRelease, [&](auto&) { --heardOf; }};
     auto show = [&](float size) -> UIView& {
         Object& object = Object::Create("View");
         object.SetActive(false);
@@ -570,6 +573,7 @@ TEST_F(WidgetsTest, AnOverlayLiesOnTheLatestViewThatWantsIt) {
     EXPECT_EQ(shared->GetObject().layer, below.GetObject().layer);
     below.CloseImmediately();
     EXPECT_FALSE(overlays.Find<SpinnerView>());
+    EXPECT_EQ(heardOf, 0) << "whoever hears that a view goes has heard that it came";
 }
 
 TEST_F(WidgetsTest, AShakeEndsWhereItBegan) {
