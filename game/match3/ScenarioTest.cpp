@@ -22,6 +22,14 @@ TEST(LevelEditorSettings, TheEditorsPiecesTakeThePlaceOfTheGames) {
     const auto pieces = settings.PieceDatabase(EntityTemplateDatabase::FromFolder("assets/resources"));
     EXPECT_EQ(pieces.FindTemplate("Box")->GetLogicComponent<Health>()->Hitpoints(), 3);
     EXPECT_TRUE(pieces.FindTemplate("Cookie"));
+
+    struct Fill : KeyActionCustomization {
+        std::string GetActionName() const override { return "Fill"; }
+    } first, second;
+    LevelEditorKeys keys;
+    keys.keyActionCustomizations = {nullptr, &first, &second};
+    EXPECT_EQ(keys.GetKeyActionCustomization("Fill"), &first);
+    EXPECT_FALSE(keys.GetKeyActionCustomization("Paint"));
 }
 
 }  // namespace

@@ -1,12 +1,19 @@
 #pragma once
 
-// For an editor in which one draws boards with a mouse: the pieces that differ there, what its keys place, and what it offers.
-// Today a level is written as text (Level.h), and its legend does all this.
+// For an editor in which one draws boards with a mouse: the pieces that differ there, what its keys place and do, what it offers,
+// and what it draws with. Today a level is written as text (Level.h), and its legend does all this.
 
 #include "engine/base/Math.h"
+#include "engine/scene/Template.h"
 #include "game/match3/Level.h"
 
 namespace match3 {
+
+// An action of the editor's that somebody else brings along.
+class KeyActionCustomization : public engine::DataAsset {
+public:
+    virtual std::string GetActionName() const = 0;
+};
 
 class ASSET() LevelEditorKeys : public engine::DataAsset {
 public:
@@ -23,6 +30,13 @@ public:
     };
     FIELD() std::vector<Key> keys;
     FIELD() std::vector<ExtendedKey> extendedKeys;
+    FIELD() std::vector<Handle<KeyActionCustomization>> keyActionCustomizations;
+
+    const KeyActionCustomization* GetKeyActionCustomization(std::string_view action) const {  // the first of that name
+        for (auto& one : keyActionCustomizations)
+            if (one && one->GetActionName() == action) return one.Get();
+        return nullptr;
+    }
 };
 
 class ASSET() LevelEditorSettings : public engine::DataAsset {
@@ -42,6 +56,15 @@ public:
     FIELD() std::vector<LevelEditorDifficulty> levelEditorDifficulties;
     FIELD() bool showHealthPermutations = true;  // a piece for each number of hit points, and for each colour
     FIELD() bool showColorPermutations = true;
+    FIELD() Handle<engine::Template> visualLevelSimulation;  // the board
+    FIELD() Handle<engine::Template> cursorTemplate;
+    FIELD() Handle<engine::Template> arrowTemplate;
+    FIELD() Handle<engine::Template> fingerTemplate;
+    FIELD() Handle<engine::Template> regionTemplate;
+    FIELD() std::string cellTexture;              // the path of an empty cell's picture
+    FIELD() std::string levelDatabasesScanRoot;   // the folders in which it looks for levels …
+    FIELD() std::string levelGroupAssetScanRoot;  // … and for groups of them
+    FIELD() bool allowEditorSceneDragging = false;
 
     // The game's pieces with the editor's in their places.
     EntityTemplateDatabase PieceDatabase(EntityTemplateDatabase pieces) const {
