@@ -303,7 +303,10 @@ void UICamera::ProcessPointer(bool down, bool up, float threshold) {
 void UICamera::ProcessKeys() {
     std::string typed = Input::TypedText();
     if (Input::KeyWentDown(Key::Delete)) typed += '\b';
-    if (!typed.empty()) Notify(state.selected, "OnInput", typed);
+    if (!typed.empty()) {
+        if (tooltip) ShowTooltip(false);
+        Notify(state.selected, "OnInput", typed);
+    }
     for (Key key : {Key::Up, Key::Down, Key::Left, Key::Right, Key::Tab})
         if (Input::KeyWentDown(key)) Notify(state.selected, "OnKey", key);
 }

@@ -63,6 +63,18 @@ TEST_F(UICameraTest, ADragCancelsTheClickOfThoseWhoAskForIt) {
     }
 }
 
+TEST_F(UICameraTest, ATooltipComesToWhoRestsAndGoesWhenHeTypes) {
+    engine::Scene::Find("a")->Add<Reader>();
+    Tap({-100, 0});
+    Frames(45);
+    EXPECT_FALSE(Heard().contains("tip")) << "not yet a second";
+    Frames(10);
+    EXPECT_EQ(Heard(), "tip ");
+    engine::Input::Typed("x");
+    Frames(2);
+    EXPECT_EQ(Heard(), "tip gone 'x' ");
+}
+
 TEST_F(UICameraTest, LocksAreCounted) {
     engine::EngineLog::SetTerminal(false);
     int warnings = 0;

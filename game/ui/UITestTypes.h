@@ -38,6 +38,12 @@ private:
     void Add(const std::string& what) { heard += GetObject().name + ":" + what + " "; }
 };
 
+class COMPONENT() Reader : public Component {  // of tooltips and typed text
+public:
+    HANDLER void OnTooltip(bool shown) { heard += shown ? "tip " : "tip gone "; }
+    HANDLER void OnInput(std::string text) { heard += "'" + text + "' "; }
+};
+
 class COMPONENT() Receiver : public Component {
 public:
     HANDLER void Chosen(UIEvent event) { heard += fmt::format("chosen({},{}) ", event.id, event.payload); }
