@@ -21,10 +21,11 @@ public:
     static constexpr const char* RESOURCE_PATH = "BrindleUI Project Settings";
     static constexpr const char* DEFAULT_SHADER = "Unlit/Transparent Colored";
 
-    FIELD() Vec2 defaultElementSize{100, 100};
-    FIELD() Vec2 defaultViewSize{640, 960};
     FIELD() Handle<UIAtlas> defaultAtlas;
     FIELD() Handle<UIFont> defaultFont;
+    // Nothing reads these three: each template says its own sizes, and names the second font where it wants it.
+    FIELD() Vec2 defaultElementSize{100, 100};
+    FIELD() Vec2 defaultViewSize{640, 960};
     FIELD() Handle<UIFont> secondaryFont;
     FIELD() Handle<engine::DataAsset> defaultLayerAnimation;  // how views come and go; none: they grow a little
     FIELD() std::map<std::string, ViewInfo> ViewInfoByName;
