@@ -1,5 +1,6 @@
 #include "game/features/ads/places/LevelStartFilm.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
@@ -64,6 +65,8 @@ Routine<> LevelStartViewAdComponent::Present() {
                 &gift->GetObject(), (static_cast<float>(flights.size()) - static_cast<float>(count - 1) / 2) * apart));
     co_await FiberHelper::RunParallel(std::move(flights));
     tick->SetActive(true);
+    won->FindBelow<engine::ParticleSystem>()->Play();
+    co_await FiberAnimation::Hop(won, 0.14f, 0.3f);
 }
 
 Routine<> LevelStartViewAdComponent::Present(Handle<Object> gift, float aside) const {
