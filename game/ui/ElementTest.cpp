@@ -106,6 +106,11 @@ TEST_F(ElementTest, LayoutsArrangeTheirChildren) {
     fromRight.Layout();
     EXPECT_EQ(Places(fromRight.GetObject())[1], Vec2(100, 0)) << "what is about to go has no place";
 
+    auto& named = Fill<UIVerticalLayout>({10, 30}, std::vector<Vec2>(3, {10, 10}));
+    for (int i = 0; i < 3; ++i) named.GetObject().Children()[i]->name = std::array{"Shop", "play", "Help"}[i];
+    named.Layout();
+    EXPECT_EQ(Places(named.GetObject()), (std::vector<Vec2>{{0, -10}, {0, 0}, {0, 10}}));
+
     auto& row = Fill<UIFlowLayout>({100, 40}, std::vector<Vec2>(4, {50, 40}));
     row.shrinkToFit = row.centerY = true;
     row.Layout();

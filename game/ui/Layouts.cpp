@@ -1,5 +1,7 @@
 #include "game/ui/Layouts.h"
 
+#include <strings.h>
+
 #include "game/ui/UIMath.h"
 
 namespace ui {
@@ -10,8 +12,12 @@ std::vector<UIElement*> UILayout::GetChildElements(int query) const {
         if (child->IsGone() || (query & NoDisabled && !child->IsActiveInHierarchy())) continue;
         if (auto* element = GetElement(*child)) elements.push_back(element);
     }
+    const auto comesBefore = [](const std::string& one, const std::string& other) {  // as in a dictionary
+        return strcasecmp(one.c_str(), other.c_str()) < 0;
+    };
     if (query & SortByName && !keepsOrder)
-        std::ranges::stable_sort(elements, {}, [](auto* element) -> auto& { return element->GetObject().name; });
+        std::ranges::stable_sort(elements, comesBefore,
+                                 [](auto* element) -> auto& { return element->GetObject().name; });
     return elements;
 }
 
