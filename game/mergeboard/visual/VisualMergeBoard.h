@@ -43,6 +43,11 @@ public:
     FIELD() Handle<ui::UISprite> wishIcon;
     FIELD() Handle<views::AnimatedProgressBar> fed;  // how much he has had of it
     FIELD() Handle<Object> halves;                   // parts it, for who wants two kinds
+    // Of the wish, in seconds. It comes so long after it has gone, or after a meal, at the earliest.
+    FIELD() float spawnCooldownInSeconds = 30;
+    FIELD() float tooltipVisibleTimeInSeconds = 5;
+    FIELD() float fadeInTransitionInSeconds = 0.25f;
+    FIELD() float fadeOutTransitionInSeconds = 0.3f;
 
     PiecePtr Piece;
     int Coming = 0;  // gifts that still fly to it: it shows them once they are there

@@ -132,23 +132,25 @@ static Routine<> WaitUntil(double realTime) {
 Routine<> VisualMergePiece::WishNowAndThen(bool isShown) {
     const Handle<VisualMergePiece> self = this;
     const Handle<Object> bubble = &wish->GetObject();
+    const float cooldown = spawnCooldownInSeconds, visible = tooltipVisibleTimeInSeconds;
+    const float fadeIn = fadeInTransitionInSeconds, fadeOut = fadeOutTransitionInSeconds;
     OnExit gone{[bubble] {
         if (bubble) bubble->SetActive(false), bubble->transform.SetLocalScale(1);
     }};
     double since = engine::Clock::RealTime();
     bubble->SetActive(isShown);  // the wish before has taken it away
-    if (isShown) co_await Scale(bubble, 1, 0, 0.3f);
+    if (isShown) co_await Scale(bubble, 1, 0, fadeOut);
     while (self) {
         bubble->SetActive(false);
-        co_await WaitUntil(since + 30);
+        co_await WaitUntil(since + cooldown);
         while (self && !self->isHungry) co_await Frame{};
         if (!self) co_return;
         since = engine::Clock::RealTime();
         bubble->SetActive(true);
-        co_await Scale(bubble, 0, 1, 0.25f);
-        co_await WaitUntil(since + 5);
+        co_await Scale(bubble, 0, 1, fadeIn);
+        co_await WaitUntil(since + visible);
         since = engine::Clock::RealTime();
-        co_await Scale(bubble, 1, 0, 0.3f);
+        co_await Scale(bubble, 1, 0, fadeOut);
     }
 }
 
