@@ -107,6 +107,10 @@ TEST(MapTest, AThingWhoseLooksComeWithTwoPlacesShowsOneOfThem) {
     world.props.NotifyPropStateChanged();
     EXPECT_EQ(Shown(fountain), "Ice");
     EXPECT_EQ(fountain.GetObject().FindChild("Ice")->transform.Position(), Vec3(50, 0, 0)) << "where its place has it";
+    const Object& again = world.AddArea("Frost", R"(object area
+    object Fountain +MapObjectID +MapProp
+        object Snow +MapPropVariation id=3 icon=Snow)");
+    EXPECT_TRUE(again.FindBelow<MapProp>(engine::Inactive::Include)->GetObject().IsActive()) << "with what lies on it";
 }
 
 TEST(MapTest, WhatIsHiddenForWantOfALookComesWithTheFirstOne) {

@@ -129,7 +129,9 @@ void MapPropController::RemoveArea(Object& area) {
 bool MapPropController::Show(MapProp& prop, const std::string& id) {
     const int chosen = Model.GetPropSkin(id);
     if (chosen == -1) return prop.UpdateToDefault();
-    return prop.SetCurrentVariation(chosen) ||
+    const auto known = props.find(id);  // it may have taken over all looks of this one
+    MapProp& holder = prop.Variations().empty() && known != props.end() && known->second ? *known->second : prop;
+    return holder.SetCurrentVariation(chosen) ||
            (prop.FirstPickableVariation() && prop.SetCurrentVariation(prop.FirstPickableVariation()->id));
 }
 
