@@ -46,6 +46,7 @@ static std::string GetErrorMessage(const ReplyStatus& status) {
         {ClientConnectionError, "Client side connection error. No response received.\n"},
     };
     const auto message = messages.find(status.code);
+    if (status.code == AuthenticatedDataNotAllowed) return message->second;  // it says all
     if (message != messages.end()) return message->second + status.errorInfo;
     return fmt::format("An unknown error return code ({}) was received - client/server logic error!\n{}",
                        TypeOf<ReturnCode>.NameOf(static_cast<int>(status.code)), status.errorInfo);
