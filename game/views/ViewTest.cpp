@@ -19,6 +19,7 @@
 #include "game/views/ViewTestTypes.h"
 #include "game/views/spare/CameraShaker.h"
 #include "game/views/spare/DipToBlack.h"
+#include "game/views/spare/ShowingController.h"
 
 using namespace testtypes;
 using engine::Application;
@@ -305,6 +306,13 @@ TEST_F(ViewTest, AControllerShowsATemplateAndGivesWhatItWasClosedWith) {
     shown->CloseWith(5);
     Frames(30);
     EXPECT_EQ(std::any_cast<int>(result), 5);
+    {
+        const ScopedView closes{controller.ShowView(*look)};
+        Frames(30);
+        EXPECT_TRUE(controller.TopView());
+    }
+    Frames(30);
+    EXPECT_FALSE(controller.TopView());
 }
 
 TEST_F(ViewTest, AViewOnItsWayOutTakesNoSecondAnswer) {

@@ -2,7 +2,7 @@
 
 #include "engine/scene/Template.h"
 #include "game/views/SimpleViews.h"
-#include "game/views/UIController.h"
+#include "game/views/View.h"
 
 namespace testtypes {
 
@@ -32,29 +32,6 @@ public:
         calls += GetObject().name + ":out ";
         if (secondsOut > 0) co_await Wait{secondsOut};
         if (secondsOut > 0) calls += GetObject().name + ":left ";
-    }
-};
-
-// What may be asked of the controller and no screen of the game asks: they show their views by IViewPresentation.
-class ShowingController : public UIController {
-public:
-    using UIController::UIController;
-
-    template <class T = UIView> T& ShowView(const engine::Template& viewTemplate) {
-        T& view = viewTemplate.Create<T>();
-        ShowViewInstance(view);
-        return view;
-    }
-    void ShowViewInstance(UIView& view) { manager.ShowViewInstance(view); }
-    Routine<std::any> ShowAndWaitForView(Handle<engine::Template> viewTemplate,
-                                         std::function<void(UIView&)> viewShown = {}) {
-        auto state = manager.ShowViewFromTemplate(*viewTemplate);
-        if (viewShown && state->View) viewShown(*state->View);
-        co_await state->WaitForClose();
-        co_return state->ClosingResult;
-    }
-    UICamera* GetCameraFromView(UIView& view) const {
-        return manager.FindCameraFromObjectLayer(view.GetObject().layer);
     }
 };
 
