@@ -55,9 +55,13 @@ int InterstitialPresenter::ShownToday() const {
     return shown.LastInterstitialShown.Date() == needs.day.Now().Date() ? shown.InterstitialsShownToday : 0;
 }
 
+bool InterstitialPresenter::IsConfigured() const {
+    return needs.rules.GetActiveInterstitialConfig() && config->Interstitial;
+}
+
 bool InterstitialPresenter::IsForPlayer() const {
-    return needs.rules.GetActiveInterstitialConfig() && config->Interstitial &&
-           needs.levels.GetFarthestUnlockedHumanNumber() >= firstLevel && !needs.store.user->IsPayingUser;
+    return IsConfigured() && needs.levels.GetFarthestUnlockedHumanNumber() >= firstLevel &&
+           !needs.store.user->IsPayingUser;
 }
 
 bool InterstitialPresenter::InterstitialRequirementsAreMet() const {
@@ -84,6 +88,10 @@ void InterstitialPresenter::ForgetFilm() const {
 }
 
 bool InterstitialPresenter::IsReady() const {
+    if (!InterstitialRequirementsAreMet()) {
+        Log::Warning("Ads", "Could not show interstitials as requirements are not met.");
+        return false;
+    }
     if (needs.network.IsReady(AdFormat::Interstitial)) return true;
     Log::Info("Ads", "No interstitials were available for provider {}.", mediationName);
     Log::Warning("Ads", "Failed showing interstitial, no provider had an interstitial available.");
@@ -94,7 +102,7 @@ Routine<> InterstitialPresenter::ReturnToMap(ChangeInfo change) {
     if (!std::dynamic_pointer_cast<home::MainMapState>(change.NextOwner)) co_return;
     hasCoveredWayToMap = false;
     const auto played = std::exchange(justPlayed, std::nullopt);
-    if (!played || !InterstitialRequirementsAreMet()) co_return;
+    if (!played || !IsConfigured()) co_return;
     const bool isWon = *played == levelplay::LevelEndState::Completed;
     if (config->Interstitial->IsForMap(isWon) && IsReady() && needs.news.Begins("interstitials"))
         co_await Show("MainMap");
@@ -102,9 +110,9 @@ Routine<> InterstitialPresenter::ReturnToMap(ChangeInfo change) {
 
 Routine<bool> InterstitialPresenter::GiveUp() {
     isBackAfterDays = HasBeenAway();  // this level has not ended yet
-    if (!InterstitialRequirementsAreMet() || !config->Interstitial->IsForBoard()) co_return false;
+    if (!IsConfigured() || !config->Interstitial->IsForBoard()) co_return false;
     if (IsReady() && needs.news.Begins("interstitials")) co_await Show("GameBoard");
-    needs.network.Request(AdFormat::Interstitial);
+    Fetch();
     co_await Thank();
     co_return false;
 }

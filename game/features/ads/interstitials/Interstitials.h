@@ -117,7 +117,7 @@ struct InterstitialPresenter : composition::SystemComposer {
 
     bool hasCoveredWayToMap = false;  // when he last came there
     bool InterstitialRequirementsAreMet() const;
-    bool IsReady() const;               // else the log says that there is none
+    bool IsReady() const;               // and may come now; else the log says why none does
     Routine<> Show(const char* place);  // the one that is ready
     int ShownToday() const;
 
@@ -133,7 +133,8 @@ struct InterstitialPresenter : composition::SystemComposer {
 
 private:
     void Prepare(const levelplay::LevelResult& level);
-    bool HasBeenAway() const;  // before the level that he plays, for days
+    bool HasBeenAway() const;   // before the level that he plays, for days
+    bool IsConfigured() const;  // for how far he has come
     bool IsForPlayer() const;
     void Fetch() const;  // it takes its time
     void RememberFilm() const;

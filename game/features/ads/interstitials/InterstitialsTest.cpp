@@ -10,6 +10,7 @@
 #include "game/features/ads/interstitials/spare/Banners.h"
 #include "game/features/ads/interstitials/spare/FetchAndShow.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/persistence/UserSettings.h"
@@ -65,7 +66,9 @@ TEST_F(InterstitialsTest, ComeAfterWonLevelsOnlyAndTwiceADayIfSoConfigured) {
     EXPECT_EQ(After(leave), 0);
     EXPECT_EQ(After(win), 1);
     EXPECT_EQ(After(win), 1);
+    const foundation::LogLines log;
     EXPECT_EQ(After(win), 0) << "enough for today";
+    EXPECT_TRUE(log.Text().contains("requirements are not met")) << "who asks why finds it in the log";
 }
 
 TEST_F(InterstitialsTest, AreFetchedWhileHePlays) {
