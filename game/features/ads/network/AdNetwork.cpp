@@ -1,6 +1,7 @@
 #include "game/features/ads/network/AdNetwork.h"
 
 #include "engine/audio/Audio.h"
+#include "engine/base/Durations.h"
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/composition/LifeCycle.h"
@@ -14,6 +15,7 @@ namespace features::ads {
 using platform::SystemInfo;
 
 static const Category category = "Ads Mediation", sdk = mediationName;
+static constexpr auto dayTimer = "NoFillDailyReset";
 
 AdNetwork::AdNetwork(Services services)
     : services(services),
@@ -34,9 +36,8 @@ AdNetwork::AdNetwork(Services services)
     for (auto* event : {&services.life.BootCompleted, &services.life.ApplicationWillEnterForeground,
                         &services.rules.OnConfigurationChanged})
         subscriptions.push_back(On(*event, [this] { Refresh(); }));
-    subscriptions.push_back(On(services.timers.TimerExpired, [this](const persistence::Timer& timer) {
-        if (films && films->HasDelay(timer.GetIdentifier())) Request(AdFormat::RewardedVideo);
-    }));
+    subscriptions.push_back(
+        On(services.timers.TimerExpired, [this](const persistence::Timer& timer) { EndPause(timer.GetIdentifier()); }));
 }
 
 // ---- Fetching ----
@@ -96,11 +97,26 @@ void AdNetwork::Build() {
         }));
         return made;
     };
-    films = make(AdFormat::RewardedVideo, units.RewardedVideoAdUnits);
     interstitials = make(AdFormat::Interstitial, units.InterstitialAdUnits);
+    films = make(AdFormat::RewardedVideo, units.RewardedVideoAdUnits);
+    if (const auto day = services.timers.GetTimer(dayTimer); !day || day->HasExpired()) BeginDay();
     if (!hasManyUnits) return;
     Log::Debug(category, "[Sequential init] interstitials={}, rewarded={}", interstitials->Count(), films->Count());
     Log::Debug(category, "Multiple ad units initialized.");
+}
+
+// In UTC, for all players: who had nothing yesterday may have something today.
+void AdNetwork::BeginDay() {
+    for (auto* waterfall : {interstitials.get(), films.get()}) waterfall->ResetNoFillCounts();
+    Log::Debug(category, "[AdUnit:*] daily reset → all counts cleared");
+    services.timers.AddTimer(dayTimer, static_cast<int>(oneDay - persistence::GetNow() % oneDay));
+}
+
+void AdNetwork::EndPause(const std::string& timer) {
+    if (!films) return;
+    if (timer == dayTimer) return BeginDay();
+    interstitials->EndPause(timer);
+    if (films->EndPause(timer)) Request(AdFormat::RewardedVideo);
 }
 
 AdWaterfall* AdNetwork::Of(AdFormat format) const {

@@ -131,6 +131,8 @@ public:
 
 private:
     void Build();
+    void BeginDay();
+    void EndPause(const std::string& timer);
     void TellConsent() const;
     void StartQuality(const std::string& device);
     void Hear(const std::string& what, const Json& about);

@@ -1,9 +1,11 @@
 #include "game/features/ads/network/AdNetwork.h"
 
+#include "engine/base/Durations.h"
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/composition/LifeCycle.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/LogTestTypes.h"
 
 namespace features::ads {
 namespace {
@@ -125,6 +127,28 @@ TEST_F(AdNetworkTest, AnAnswerThatComesLateShortensNoPauseAndAFilmEndsIt) {
     EXPECT_TRUE(unit.IsInDelay());
     unit.NotifyLoadSucceeded({});
     EXPECT_FALSE(unit.IsInDelay());
+}
+
+TEST_F(AdNetworkTest, ANewDayEndsAllPausesAlsoWhileTheGameIsClosed) {
+    NextLoadIs("empty");
+    constexpr auto rare = R"(, "AdUnitsConfig": {"enabled": true, "androidAdUnits": {"rewardedVideoAdUnits": {
+        "maxCachedAds": 1, "adUnits": [{"name": "Rare", "id": "rare", "failedToLoadDelays": [200000]}]}}})";
+    const auto loads = [this] {
+        game.Seconds(3);
+        Network().Request(AdFormat::RewardedVideo);
+        return Loads("rare");
+    };
+    Start(rare);
+    EXPECT_EQ(loads(), 1);
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + (oneDay - 30) * 1000LL);
+    EXPECT_EQ(loads(), 1);
+    const foundation::LogLines log;
+    game.Seconds(30);
+    EXPECT_TRUE(log.Text().contains("Ads Mediation: [AdUnit:*] daily reset → all counts cleared\n")) << log.Text();
+    EXPECT_EQ(loads(), 2);
+    game.Away(oneDay);
+    Start(rare);
+    EXPECT_EQ(loads(), 3);
 }
 
 TEST_F(AdNetworkTest, OneThatCouldNotBeShownIsFetchedAnew) {

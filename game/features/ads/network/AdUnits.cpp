@@ -1,6 +1,5 @@
 #include "game/features/ads/network/AdUnits.h"
 
-#include "engine/base/Durations.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/Texts.h"
 #include "game/ui/Element.h"
@@ -14,27 +13,18 @@ static const char* NameOf(AdFormat format) { return format == AdFormat::Rewarded
 
 bool AdUnit::IsReady() const { return ads.Call<bool>("isReady", NameOf(format), config.ID); }
 
-static int64_t Today() { return persistence::GetNow() / oneDay; }  // in UTC, for all players
-
 bool AdUnit::HasTimer() const {
     const auto timer = timers.GetTimer(TimerName());
-    return timer && !timer->HasExpired() && timer->GetTimeStarted() / oneDay == Today();
+    return timer && !timer->HasExpired();
 }
 
 bool AdUnit::IsInDelay() const {
     if (config.FailedToLoadDelays.empty()) return false;  // the timer is that of another one with the same name
-    const bool isUsedUp = std::ssize(config.FailedToLoadDelays) < noFillCount;
-    return HasTimer() || (isUsedUp && countedOn == Today());
+    return HasTimer() || std::ssize(config.FailedToLoadDelays) < noFillCount;
 }
 
 void AdUnit::Request() {
     constexpr double longestLoad = 60;
-    if (countedOn != 0 && (noFillCount == 0 || countedOn != Today())) {  // it may be asked as if it had never failed
-        Log::Debug(category, "[AdUnit:{}] {}", config.Name,
-                   countedOn == Today() ? "cooldown expired → reset" : "daily reset → count cleared");
-        noFillCount = 0;
-        countedOn = 0;
-    }
     loadingUntil = engine::Clock::RealTime() + longestLoad;
     ads.Call("load", NameOf(format), config.ID);
 }
@@ -47,8 +37,12 @@ void AdUnit::Show(const std::string& place) {
 void AdUnit::NotifyLoadSucceeded(const AdInfo& ad) {
     loadingUntil = 0;
     loaded = ad;
+    ResetNoFillCount();
+}
+
+void AdUnit::ResetNoFillCount() {
     noFillCount = 0;
-    countedOn = 0;
+    isCoolingDown = false;
     timers.RemoveTimer(TimerName());
 }
 
@@ -67,7 +61,6 @@ void AdUnit::NotifyLoadFailed() {
     loadingUntil = 0;
     const auto& delays = config.FailedToLoadDelays;
     if (delays.empty()) return;
-    if (std::exchange(countedOn, Today()) != Today()) noFillCount = 0;
     if (HasTimer()) {  // a late answer to an earlier question: the pause stays as long as it is
         if (noFillCount > 0) ++noFillCount;
         return;
@@ -81,8 +74,13 @@ void AdUnit::NotifyLoadFailed() {
         timers.AddTimer(TimerName(), config.NoFillCooldown);
         then = fmt::format("cooldown {}s", config.NoFillCooldown);
         noFillCount = 0;
+        isCoolingDown = true;
     }
     Log::Debug(category, "[AdUnit:{}] failed #{} → {}", config.Name, failure + 1, then);
+}
+
+void AdUnit::NotifyPauseEnded() {
+    if (std::exchange(isCoolingDown, false)) Log::Debug(category, "[AdUnit:{}] cooldown expired → reset", config.Name);
 }
 
 // ---- All of a format ----
@@ -135,14 +133,25 @@ bool AdWaterfall::IsLoading() const {
            (standard && standard->IsLoading()) || std::ranges::any_of(units, &AdUnit::IsLoading);
 }
 
-bool AdWaterfall::HasDelay(const std::string& timer) const {
-    return std::ranges::any_of(units, [&timer](auto& unit) { return unit->TimerName() == timer; });
+bool AdWaterfall::EndPause(const std::string& timer) {
+    const auto unit = std::ranges::find(units, timer, &AdUnit::TimerName);
+    if (unit == units.end()) return false;
+    (*unit)->NotifyPauseEnded();
+    return true;
+}
+
+void AdWaterfall::ResetNoFillCounts() {
+    for (auto& unit : units) unit->ResetNoFillCount();
 }
 
 bool AdWaterfall::IsFull() const { return std::ranges::count_if(units, &AdUnit::IsReady) >= mostAtOnce; }
 
 void AdWaterfall::Request() {
     if (asking.IsTerminated()) asking.Start(AskAll());
+    RequestStandard();
+}
+
+void AdWaterfall::RequestStandard() {
     if (standard) askingStandard.Start(AskStandard());
 }
 

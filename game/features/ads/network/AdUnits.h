@@ -96,16 +96,18 @@ public:
     void Show(const std::string& place);
     void NotifyLoadSucceeded(const AdInfo& ad);
     void NotifyLoadFailed();
+    void NotifyPauseEnded();
+    void ResetNoFillCount();  // it may be asked as if it had never failed
 
 private:
-    bool HasTimer() const;  // of today
+    bool HasTimer() const;
     engine::Plugin& ads;
     persistence::TimeTracker& timers;
     const AdFormat format;
     AdInfo loaded;            // the latest
     double loadingUntil = 0;  // by the clock: an answer may never come
-    int noFillCount = 0;      // in a row …
-    int64_t countedOn = 0;    // … on this day
+    int noFillCount = 0;      // in a row, today
+    bool isCoolingDown = false;
 };
 
 // All units of a format.
@@ -115,11 +117,13 @@ public:
                 const AdUnitsFormatConfigData& config);
 
     Event<const AdUnit&> Requested;
-    void Request();        // the standard unit's delay begins anew; the others go on if they are at it
-    AdUnit* Best() const;  // that can be shown now; or none
+    void Request();          // also the standard unit; the others go on if they are at it
+    void RequestStandard();  // that one alone; its delay begins anew
+    AdUnit* Best() const;    // that can be shown now; or none
     AdUnit* Find(const std::string& id) const;
-    bool IsLoading() const;  // or will soon ask the next one
-    bool HasDelay(const std::string& timer) const;
+    bool IsLoading() const;                   // or will soon ask the next one
+    bool EndPause(const std::string& timer);  // false: it is none of a unit here
+    void ResetNoFillCounts();
     size_t Count() const { return units.size() + (standard ? 1 : 0); }
 
 private:
