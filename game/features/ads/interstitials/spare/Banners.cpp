@@ -52,6 +52,7 @@ void BannerPresenter::ShowBanner(const std::string& place) {
     shownAt = place;
     Ads().Call("showBanner", unitId, place);
     Remember(&BannerProviderData::LastBannerShown);
+    if (asking.IsTerminated()) asking.Start(needs.form.AskIfDue());
 }
 
 void BannerPresenter::HideBanner() {

@@ -30,6 +30,7 @@ struct BannerPresenter : composition::SystemComposer {
         store::Store& store;
         ILocalStorage& storage;
         Day& day;
+        consent::PersonalizedAdsForm& form;
     } needs;
     const persistence::DeviceRecord<BannerProviderData> history{needs.storage, "Banner", "BannerProviderData"};
     int placementsShown = 0;  // in this run of the game
@@ -38,6 +39,7 @@ struct BannerPresenter : composition::SystemComposer {
     On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) {
                     if (ad.Format == AdFormat::Banner) Hear(event, ad);
                 }};
+    Fiber asking;  // after the first one, as after any other advertisement
 
     void RequestBanner();
     void RegisterPlacementShown() { ++placementsShown; }
