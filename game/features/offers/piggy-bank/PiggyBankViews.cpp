@@ -49,7 +49,7 @@ void PiggyBankView::SetStatus(const char* name) {
 }
 
 Routine<> PiggyBankView::ShowProgression(int coins, int minimum, int capacity) {
-    constexpr float untilTheFirstIsIn = 0.4f, counting = 1, filling = 0.8f;
+    constexpr float untilTheFirstIsIn = 0.4f, counting = 1;
     const int before = std::exchange(previousCoinAmount, coins);
     const float fill = FillOf(coins, minimum, capacity), start = FillOf(std::min(before, coins), minimum, capacity);
     const auto show = [&](int shown, float bar) {
@@ -69,7 +69,7 @@ Routine<> PiggyBankView::ShowProgression(int coins, int minimum, int capacity) {
     if (coins >= capacity) collectedCoinsLabel->SetText(L::Get("FULL"));
     SetStatus(coins >= capacity ? "Full" : coins == 0 ? "Empty" : coins < minimum ? "NotAvailable" : "Available");
     if (before < coins) co_return;
-    co_await FiberAnimation::Animate(filling, engine::Curve::EaseInOut(),
+    co_await FiberAnimation::Animate(0, progressBarAnimationCurve,
                                      [&](float part) { progressBar->SetFillAmount(fill * part); });
 }
 

@@ -17,6 +17,7 @@ public:
     FIELD() Handle<ui::UILabel> minCoinsLabel;
     FIELD() Handle<ui::UILabel> maxCoinsLabel;
     FIELD() Handle<views::AnimatedProgressBar> progressBar;
+    FIELD() engine::Curve progressBarAnimationCurve = engine::Curve::EaseInOut(0, 0, 0.8f, 1);  // as it fills
     FIELD() Handle<engine::SkeletalAnimation> safebox;
     FIELD() Handle<views::HideableTooltip> notAvailableSpeechBubble;
     FIELD() Handle<ui::UILabel> notAvailableLabel;
