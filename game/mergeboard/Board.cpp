@@ -107,8 +107,8 @@ void Board::SwapMainPieces(Coord a, Coord b) {
     if (second) second->At = b;
 }
 
-std::optional<Coord> Board::NearestEmptyCell(Coord from) const {
-    for (int radius = 1;; ++radius) {
+std::optional<Coord> Board::NearestEmptyCell(Coord from, int radius) const {
+    for (;; ++radius) {
         bool anyCell = false;
         for (int x = radius; x >= -radius; --x) {
             for (int y = radius; y >= -radius; --y) {

@@ -61,8 +61,8 @@ public:
     PiecePtr Create(const std::string& id, Coord at, std::vector<std::shared_ptr<RuntimeState>> states = {});
     void Remove(const PiecePtr& piece, bool replaceWithEmptyPiece = true);  // of a cover nothing is left
     void SwapMainPieces(Coord a, Coord b);
-    // In growing squares, each from its upper right; none where a whole square lies beyond the board.
-    std::optional<Coord> NearestEmptyCell(Coord from) const;
+    // In growing squares round it, each from its upper right; none where a whole square lies beyond the board.
+    std::optional<Coord> NearestEmptyCell(Coord from, int radius = 1) const;
 
     BoardData Save() const;                                           // shares no piece with the board
     std::map<Coord, std::vector<std::shared_ptr<CellTrait>>> Traits;  // kept and saved

@@ -56,6 +56,13 @@ TEST(SpareMergeBoardTest, ABoardOfAnotherSizeKeepsWhatItHasRoomFor) {
     EXPECT_EQ(BoundsOf(other), std::pair(Coord{0, 0}, Coord{1, 2}));
 }
 
+TEST(SpareMergeBoardTest, AFreeCellIsLookedForFromAGivenSquareOn) {
+    const Board board = Drawn({". . .", ". . .", ". . ."});
+    using Found = std::optional<Coord>;
+    for (auto [radius, found] : {std::pair(-1, Found()), {0, Coord{1, 1}}, {1, Coord{2, 2}}, {2, Found()}})
+        EXPECT_EQ(board.NearestEmptyCell({1, 1}, radius), found) << radius;
+}
+
 TEST(SpareMergeBoardTest, WhatACellHasIsSavedWithItsBoard) {
     struct Wet : CellTrait {};
     Board board(Content().Pieces, {2, 1, {}, {}});
