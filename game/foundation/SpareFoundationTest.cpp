@@ -7,6 +7,7 @@
 #include "game/foundation/spare/FileLists.h"
 #include "game/foundation/spare/FixedOrder.h"
 #include "game/foundation/spare/ListHelpers.h"
+#include "game/foundation/spare/ListedHooks.h"
 #include "game/foundation/spare/SingleInstance.h"
 #include "game/foundation/spare/StopWatch.h"
 
@@ -43,6 +44,23 @@ TEST(SpareFoundationTest, TheLogShowsWhereRoutinesWait) {
         EXPECT_TRUE(text.contains("WaitsForever()")) << text;
     }
     EXPECT_TRUE(Logged([] { WriteLog(Fiber()); }).contains("code:empty"));
+}
+
+TEST(SpareFoundationTest, HooksStandInTheOrderInWhichTheyCame) {
+    Listed<HookList<int>> list;
+    std::string called;
+    const auto note = [&called](const char* name) {
+        return [&called, name](int number) {
+            called += name + std::to_string(number);
+            return Routine<>();
+        };
+    };
+    const On first = list.Register(note("a"));
+    On second = list.Register(note("b"));
+    const On third = list.Register(note("c"));
+    second.End();
+    for (auto& hook : list.Hooks()) EXPECT_TRUE(hook(7));
+    EXPECT_EQ(called, "a7c7");
 }
 
 TEST(SpareFoundationTest, WhatTheFixedOrderDoesNotNameComesLast) {
