@@ -9,8 +9,8 @@
 //                    refused (after a minute), lost (only the reply), or a reason to fail, such as cancelled. Nothing
 //                    comes without a connection.
 //   AdMediation      start(key, settings) isInitialized load(format, id) isReady(format, id) show(format, id, space)
-//                    setConsent(mayPersonalize) createBanner(id) showBanner(id) hideBanner(id) destroyBanner(id)
-//                    track(kind, space) openDebugger
+//                    setConsent(mayPersonalize) createBanner(id), which nobody sees before showBanner(id)
+//                    hideBanner(id) destroyBanner(id) track(kind, space) openDebugger
 //                    tells started loaded loadFailed showed impression earnedReward dismissed failedToShow
 //                    What each unit pays, and how often it has something, stands in the file advertising.json.
 //                    Outcomes of load: filled, empty; of show: finished, closed, clicked, failed, lost (nothing is told)

@@ -210,6 +210,8 @@ AdUnit* AdNetwork::Choose(AdFormat format) {
     return isBetter ? other : film;
 }
 
+// A film counts once the network says that its reward is earned: who closes it before that has not seen it.
+//
 // If its end is never told, the game goes on all the same: after some minutes in which the player has seen the screen, or soon
 // after a link has brought him back past what was shown. Else he may leave as often and as long as he likes.
 Routine<bool> AdNetwork::Show(AdFormat format, std::string place, std::function<void()> earned) {

@@ -111,6 +111,7 @@ composition::PrerequisiteList BattleRoyaleSystem::GetPrerequisites() const {
 
 // ---- The button ----
 
+// Once the chest is open and no other race is for sale, a tap would lead nowhere.
 bool BattleRoyaleSystem::IsButtonThere() const {
     return race.IsOn() && (!race.Data().RewardClaimed || race.CanReplaySprint());
 }
