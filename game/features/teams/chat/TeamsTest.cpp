@@ -473,6 +473,26 @@ TEST_F(TeamsTest, ACardStaysWhileWhatItOffersComesToNothing) {
     EXPECT_EQ(mine->Get().Id, other->Id);
 }
 
+TEST_F(TeamsTest, AChangeOfTeamsIsOneWait) {
+    Join();
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    const std::string other = ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}}).Team->Id;
+    auto& window = game.Get<TeamWindow>();
+    window.Do(window.Join({.Id = other, .Name = "Night Owls"}));
+    game.backend.secondsToAnswer = 0.7f;
+    game.Play("tap SwitchTeamView(Clone)/dialog/switch");
+    std::set<int> spinners;
+    for (int frame = 0; frame < 600 && mine->Get().Id != other; ++frame) {
+        if (const auto spinner = game.View<views::SpinnerView>()) spinners.insert(spinner->GetObject().id);
+        game.Frames(1);
+    }
+    EXPECT_EQ(mine->Get().Id, other);
+    EXPECT_EQ(spinners.size(), 1u);
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<views::SpinnerView>());
+}
+
 TEST_F(TeamsTest, WhoHasLostHisTeamWithoutHearingOfItJoinsTheNextOneAtOnce) {
     Join();
     const auto& told = game.Get<analytics::Analytics>();

@@ -26,7 +26,18 @@ void LogIfFailed(const backend::ReplyStatus& status, const std::string& endpoint
               status.errorInfo);
 }
 
-void TeamCalls::Begin() { spinner.ShowView(L::Get("Please wait")); }
+void TeamCalls::Begin() {
+    ending.Terminate();
+    spinner.ShowView(L::Get("Please wait"));
+}
+
+// Not at once: calls that follow each other are one wait to the player.
+void TeamCalls::End() {
+    ending.Start([](this auto, views::SpinnerViewController& spinner) -> Routine<> {
+        co_await Frame{};
+        spinner.CloseView();
+    }(spinner));
+}
 
 Routine<bool> TeamCalls::TryAgain(backend::ReplyStatus status, Failure failure) {
     if (status.code != ReturnCode::ClientConnectionError) {
@@ -42,6 +53,7 @@ Routine<bool> TeamCalls::TryAgain(backend::ReplyStatus status, Failure failure) 
 }
 
 Routine<> TeamCalls::Tell(std::string header, std::string message) {
+    ending.StepUntilTerminated();
     return views::Tell(views, std::move(header), std::move(message), L::Get("OK"));
 }
 
@@ -50,6 +62,7 @@ Routine<> TeamCalls::TellSentAway(const std::string& team) {
 }
 
 Routine<bool> TeamCalls::Confirm(std::string header, std::string message, std::string yes, std::string no) {
+    ending.StepUntilTerminated();
     views::BasicDialogViewController dialog(views);
     dialog.ShowView(header, message, yes, no);
     co_return co_await dialog.WaitForResultAndClose() == views::BasicDialogResult::FirstButtonClicked;

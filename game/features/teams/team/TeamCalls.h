@@ -66,15 +66,17 @@ private:
                                          Wait wait) {
         if (wait == Wait::Spinner) Begin();
         OnExit done{[this, wait] {
-            if (wait == Wait::Spinner) spinner.CloseView();
+            if (wait == Wait::Spinner) End();
         }};
         co_return co_await backend.Call(endpoint, std::move(parameters), backend::Priority::Interactive);
     }
     void Begin();
+    void End();
 
     backend::Backend& backend;
     views::IViewPresentation& views;
     views::SpinnerViewController& spinner;
+    Fiber ending;
 };
 
 }  // namespace features::teams
