@@ -1,3 +1,4 @@
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/LogTestTypes.h"
 #include "game/foundation/spare/AssetPaths.h"
 #include "game/foundation/spare/Comparison.h"
@@ -6,8 +7,10 @@
 #include "game/foundation/spare/FiberLog.h"
 #include "game/foundation/spare/FileLists.h"
 #include "game/foundation/spare/FixedOrder.h"
+#include "game/foundation/spare/JoinableEvent.h"
 #include "game/foundation/spare/ListHelpers.h"
 #include "game/foundation/spare/ListedHooks.h"
+#include "game/foundation/spare/LogAbout.h"
 #include "game/foundation/spare/SingleInstance.h"
 #include "game/foundation/spare/StopWatch.h"
 
@@ -44,6 +47,32 @@ TEST(SpareFoundationTest, TheLogShowsWhereRoutinesWait) {
         EXPECT_TRUE(text.contains("WaitsForever()")) << text;
     }
     EXPECT_TRUE(Logged([] { WriteLog(Fiber()); }).contains("code:empty"));
+    Fiber two(WaitsForever());
+    two.Push(FiberHelper::WaitForFrames(1));
+    const std::string names = ToShortString(two);
+    EXPECT_LT(names.find("WaitsForever()"), names.find("WaitForFrames(")) << names;
+    EXPECT_FALSE(names.contains(".cpp")) << names;
+    EXPECT_EQ(ToShortString(Fiber()), "");
+}
+
+TEST(SpareFoundationTest, ALineInTheLogMaySayWhichObjectItIsAbout) {
+    auto& map = Object::Create("Map");
+    auto& tree = Object::Create("Tree", &map);
+    EXPECT_EQ(Logged([&] { LogAbout(tree, Log::Warning, "Map", [] { return "no leaves"; }); }),
+              fmt::format("Map: no leaves ({})\n", tree.Path()));
+    map.Destroy();
+}
+
+TEST(SpareFoundationTest, WhoJoinsAnEventLatePlaysUntilItsEnd) {
+    Clock::MakeVirtual(DateTime(2026, 5, 7, 1, 0, 0).ToUnixMilliseconds());
+    const JoinableEvent event{"2026-05-07"};
+    EXPECT_TRUE(event.JoinWindowOpen(3600));
+    EXPECT_FALSE(event.JoinWindowOpen(3599));
+    EXPECT_FALSE(JoinableEvent{"2026-05-08"}.JoinWindowOpen(3600)) << "it has not begun";
+    EXPECT_FALSE(JoinableEvent{"soon"}.JoinWindowOpen(3600));
+    const DateTime joined = DateTime::UtcNow().AddSeconds(-600);
+    EXPECT_EQ(event.SecondsLeft(joined, 86400, 7200), 6600) << "his own time";
+    EXPECT_EQ(event.SecondsLeft(joined, 5400, 7200), 1800) << "the event's";
 }
 
 TEST(SpareFoundationTest, HooksStandInTheOrderInWhichTheyCame) {

@@ -8,6 +8,17 @@
 
 namespace foundation {
 
+// Only the names of its routines, in one line.
+inline std::string ToShortString(const Fiber& fiber) {
+    std::string names;
+    for (auto line : fiber.ToString() | std::views::split('\n')) {
+        const std::string_view state(line);
+        const size_t name = state.find(": "), place = state.rfind(" (");
+        if (name != state.npos) names += fmt::format("{} ", state.substr(name + 2, place - name - 2));
+    }
+    return names;
+}
+
 inline void WriteLog(const Fiber& fiber) {
     Log::Info("Fibers", [&] {
         const std::string stack = fiber.ToString();  // the routine that is at work stands last
