@@ -110,7 +110,8 @@ std::map<std::string, std::string> ParseQueryParams(std::string_view address) {
 }
 
 std::optional<std::map<std::string, std::string>> Base64StringToDictionary(std::string_view data) {
-    const auto decoded = FromBase64(Trim(data));
+    const std::string_view packed = Trim(data);
+    const auto decoded = packed.size() % 4 == 0 ? FromBase64(packed) : std::nullopt;  // else it was cut short
     if (!decoded) {
         Log::Error("RuntimeTools",
                    "StringExtensions::Base64StringToDictionary - Failed to Convert String. It looks like the string is "

@@ -24,7 +24,8 @@ TEST(TextsTest, Texts) {
     EXPECT_THROW(ParseQueryParams("a=1&a=2"), std::invalid_argument);
     EXPECT_EQ(Base64StringToDictionary(" " + ToBase64("{\n\"id\" = \"7\";\n\"x\" = \"a b\";}") + "\n"),
               (std::map<std::string, std::string>{{"id", "7"}, {"x", "ab"}}));
-    for (const std::string& broken : {std::string("?"), ToBase64("{a = 1; a = 2;}"), ToBase64("{a = 1; b;}")})
+    for (const std::string& broken : {std::string("?"), ToBase64("{a = 1; a = 2;}"), ToBase64("{a = 1; b;}"),
+                                      ToBase64("{a = 1; b = 234;}").substr(0, 22)})
         EXPECT_EQ(Base64StringToDictionary(broken), std::nullopt) << broken;
 }
 
