@@ -115,8 +115,8 @@ const BattleRoyaleMetaData& BattleRoyale::Meta() const {
     return meta ? *meta : none;
 }
 
-bool BattleRoyale::HasCustomSettings() const {
-    const auto* stored = event.manager.GetMetaData(event.Id());
+bool BattleRoyale::HasCustomSettings(const std::string& id) const {
+    const auto* stored = event.manager.GetMetaData(id);
     return stored && stored->MetaData["customSettings"].IsObject();
 }
 

@@ -48,9 +48,9 @@ public:
     State GetState() const;  // Ready again when the rest after a failure is over
     int GetCooldownSecondsLeft() const;
     int GetShownRest() const { return std::min(GetCooldownSecondsLeft(), GetSecondsLeft()); }  // or until all is over
-    const BattleRoyaleInstanceCustomData& Data() const;  // a fresh one while there is no race
-    const BattleRoyaleMetaData& Meta() const;            // the same; until the next wait
-    bool HasCustomSettings() const;                      // for this game; else those of Meta are empty
+    const BattleRoyaleInstanceCustomData& Data() const;   // a fresh one while there is no race
+    const BattleRoyaleMetaData& Meta() const;             // the same; until the next wait
+    bool HasCustomSettings(const std::string& id) const;  // for this game; else those of its metadata are empty
     // None while there is no race; to be saved by who changes it.
     HollowmereBattleRoyaleInstanceCustomData* Shown() const;
     void Save() const;

@@ -53,15 +53,14 @@ static std::string InWords(const BattleRoyaleRewardClaimedEvent& event) {
 template <class E>
 void BattleRoyaleReports::Log(E event, const std::string& id, const std::string& skin, int sprint) const {
     event.FeatureInstanceId = id;
-    event.EventType = skin;
+    event.EventType = skin.empty() && !race.HasCustomSettings(id) ? "N/A" : skin;
     event.RunSequenceNumber = sprint;
     if constexpr (requires { event.MainProgression; }) event.MainProgression = levels.CurrentLevel();
     if constexpr (requires { InWords(event); }) foundation::Log::Info("BattleRoyale", "{}", InWords(event));
     analytics.LogEvent(event);
 }
 template <class E> void BattleRoyaleReports::Log(E event) const {
-    const std::string skin = race.HasCustomSettings() ? race.Meta().CustomSettings.Skin : "N/A";
-    Log(std::move(event), race.Id(), skin, race.Data().CurrentAttempt);
+    Log(std::move(event), race.Id(), race.Meta().CustomSettings.Skin, race.Data().CurrentAttempt);
 }
 
 void BattleRoyaleReports::SendIntroResult(bool playClicked) const {

@@ -60,7 +60,7 @@ bool BattleRoyaleSystem::IsChestToBeShown() const {
 
 // Without them there are no gifts on the way, and nothing is sold.
 void BattleRoyaleSystem::WarnOfMissingSettings() const {
-    if (!race.HasCustomSettings())
+    if (!race.HasCustomSettings(race.Id()))
         Log::Error("BattleRoyale",
                    "Failed to get Custom Settings from meta data. Please check your feature configuration to make sure "
                    "that you have selected 'HollowmereBattleRoyaleCustomSettings' for your 'Client Specific Settings' "

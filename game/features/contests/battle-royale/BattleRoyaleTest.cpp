@@ -163,6 +163,9 @@ TEST_F(BattleRoyaleTest, ReportsSayWhereARaceHasNoSettingsOfThisGame) {
     Schedule(other, "r2");
     system->event.EndOrBegin();
     EXPECT_EQ(told(), "N/A");
+    game.Configure(R"({"BattleRoyale": {"FeatureEnabled": false}})");
+    game.Get<FeatureManager>().MomentCame.Raise(Moment::Map);
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("skerrowRushEnded"))["EventType"].Text(), "N/A");
 }
 
 TEST_F(BattleRoyaleTest, WhoLosesRestsByTheClockOfTheService) {
