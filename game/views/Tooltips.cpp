@@ -61,7 +61,7 @@ void HideableTooltip::ShowForDuration(float seconds) {
 Routine<> HideableTooltip::ShowAndHide(float seconds) {
     co_await ShowTooltip();
     const auto isTapped = [] { return engine::Input::AnythingWentDown() && !UICamera::InputDisabled(); };
-    for (; seconds > 0 && (manualHide || !isTapped()); seconds -= engine::Clock::FrameTime()) co_await Frame{};
+    for (; seconds > 0 && (manualHide || !isTapped()); seconds -= engine::Clock::UnscaledFrameTime()) co_await Frame{};
     co_await HideTooltip();
 }
 
