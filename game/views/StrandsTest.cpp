@@ -1,3 +1,4 @@
+#include "game/views/spare/SkeletalColorPulsator.h"
 #include "game/views/spare/SkeletalEvents.h"
 #include "game/views/spare/SplineMesh.h"
 #include "game/views/spare/SpringRope.h"
@@ -80,7 +81,8 @@ protected:
         return entry ? entry->Time() : -1;
     }
     const std::unique_ptr<engine::SkeletonData> data = engine::SkeletonData::Parse(
-        "Throw 1 { Aim 0.25, Release 0.5, Hum_Start 0.25, Hum_End 0.75 }; Idle 2; bone Hand", "Test.skeleton");
+        "Throw 1 { Aim 0.25, Release 0.5, Hum_Start 0.25, Hum_End 0.75 }; Idle 2; bone Hand; slot Glove on Hand",
+        "Test.skeleton");
     engine::SkeletalAnimation& figure = Object::Create("figure").Add<engine::SkeletalAnimation>();
 };
 
@@ -139,6 +141,22 @@ TEST_F(FigureTest, EventsCanBeLookedUpByTheLoopsThatTheyName) {
     TryShowSlot(cat.GetSkeleton(), "Hat", false);
     EXPECT_EQ(cat.GetSkeleton().FindSlot("Hat")->color.a, 0);
     TryShowSlot(cat.GetSkeleton(), "Shoe", false);
+}
+
+TEST_F(FigureTest, APulsingFigureGetsItsColourBack) {
+    figure.GetSkeleton().color = {1, 0, 0, 1};
+    auto& pulse = figure.GetObject().Add<SkeletalColorPulsator>();
+    const auto colorAfter = [&](int frames) {
+        Frames(frames);
+        return figure.GetSkeleton().slots.front().color;
+    };
+    pulse.phase = -0.25f;  // it begins with the first colour
+    EXPECT_EQ(colorAfter(1), (Color{1, 0, 0, 1}));
+    EXPECT_LT(colorAfter(30).a, 0.1f);
+    pulse.colorA = {0, 1, 0, 1};
+    EXPECT_GT(colorAfter(30).g, 0.9f);
+    pulse.SetEnabled(false);
+    EXPECT_EQ(figure.GetSkeleton().color, (Color{1, 0, 0, 1}));
 }
 
 TEST_F(FigureTest, ATimelineRunsInItsOwnTimeAndALoopStaysWithinItsEvents) {

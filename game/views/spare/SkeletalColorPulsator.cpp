@@ -9,14 +9,14 @@ using engine::Clock;
 
 void SkeletalColorPulsator::Enabled() {
     auto& figure = *GetObject().Get<SkeletalAnimation>();
-    startColor = figure.data ? figure.GetSkeleton().color : Color();
+    startColor = colorA = figure.data ? figure.GetSkeleton().color : Color();
     elapsed = 0;
 }
 
 void SkeletalColorPulsator::Update() {
     const float wave = std::sin(glm::two_pi<float>() * (elapsed * speed + phase)) * 0.5f + 0.5f;
     elapsed += engine::Clock::FrameTime();
-    SetSlotsColor(engine::Mix(startColor, colorB, std::clamp(std::pow(wave, bias), 0.f, 1.f)));
+    SetSlotsColor(engine::Mix(colorA, colorB, std::clamp(std::pow(wave, bias), 0.f, 1.f)));
 }
 
 void SkeletalColorPulsator::Disabled() {

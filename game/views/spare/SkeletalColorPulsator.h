@@ -13,6 +13,7 @@ public:
     FIELD() float speed = 1;  // times a second
     FIELD() float bias = 1;   // above 1 it stays longer at the figure's own colour
     FIELD() float phase = 0;  // of a time
+    Color colorA;             // the figure's own, whenever it is enabled
     FIELD() Color colorB{1, 1, 1, 0};
     std::function<bool(const engine::Slot&)> slotFilter;  // none: all of them
 
