@@ -142,8 +142,8 @@ public:
 };
 class COMPONENT() MapActionImageRevealSetProgress : public MapAction {
 public:
-    FIELD() float percentage = 100;
-    FIELD("duration") float animationDuration = 1;
+    FIELD() float percentage = 0;
+    FIELD("duration") float animationDuration = 0;  // at once
 };
 class COMPONENT() MapActionHideImageReveal : public MapActionOnce {
 public:
