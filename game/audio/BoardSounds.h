@@ -25,8 +25,8 @@ public:
         FIELD() std::string appears;  // during play
         FIELD() std::string tapped;
         FIELD() std::vector<std::string> healths;  // by the hit points that are left, in place of `hit`
-        FIELD() float delay = 0;                   // of all of them
-        FIELD() std::vector<std::string> counts;   // by where its counter stands then
+        FIELD() float delay = 0;                  // of all but `gone` and `gathers`, which are heard when they are seen
+        FIELD() std::vector<std::string> counts;  // by where its counter stands then
     };
     FIELD() std::vector<PieceSounds> pieces;
     FIELD() float pauseBetweenPops = 0.045f;
