@@ -21,7 +21,8 @@ std::string MapPetArea::OwnerArea() const {
 
 PetAreaGeometry MapPetArea::Geometry() const {
     PetAreaGeometry geometry{.Position = GetTransform().Position()};
-    for (auto& corner : outline) geometry.corners.emplace_back(corner.x, 0, corner.y);
+    const Vec3 size = GetTransform().LocalScale();
+    for (auto& corner : outline) geometry.corners.emplace_back(corner.x * size.x, 0, corner.y * size.z);
     return geometry;
 }
 

@@ -263,6 +263,7 @@ Routine<> TaskPanel::Greet(Handle<TaskPanelView> view, StorylineProgression* sto
     story->ResetClaiming();
     seenChapter = story->Chapter();
     seenProgress = reached;
+    FinishedGivingRewards.Raise();
 }
 
 TaskPanelView& TaskPanel::CreateView(const StorylineProgression& story) const {

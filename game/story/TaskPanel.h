@@ -143,6 +143,7 @@ struct TaskPanel : composition::SystemComposer {
          .clicked = [this] { return Show(); },
          .badge = {.greenSign = [this] { return CanBuySomething() || HasGift(); }}}};
     Routine<> Show();
+    Event<> FinishedGivingRewards;                                   // he has seen what was done, and chooses now
     Handle<engine::Texture> PictureOf(const ITaskInfo& task) const;  // "Story/Tasks/Bench" of its day, or of the game
 
     StorylineChapter seenChapter{};  // when the player was here last,

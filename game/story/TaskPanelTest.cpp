@@ -122,6 +122,11 @@ TEST_F(TaskPanelTest, WhatWasDoneIsShownOnceAndItsGiftsAreHis) {
     EXPECT_TRUE(panel.button.Live()->GetObject().FindBelow<liveops::NotificationBadgeVisuals>())
         << "the button tells of it, though he has no stars";
     const int coins = inventory.Coins();
+    int greetings = 0;
+    On greeted{panel.FinishedGivingRewards, [&] {
+                   ++greetings;
+                   EXPECT_GT(inventory.Coins(), coins);
+               }};
     for (; visits < 2; ++visits) {
         auto& view = Open();
         for (int i = 0; i < 100 && main.GetClaimableTask(); ++i) game.Play("wait 0.2\ntap 0.5 0.5");
@@ -139,6 +144,7 @@ TEST_F(TaskPanelTest, WhatWasDoneIsShownOnceAndItsGiftsAreHis) {
         EXPECT_TRUE(visit.IsTerminated());
     }
     EXPECT_EQ(inventory.Coins(), coins + 50);
+    EXPECT_EQ(greetings, 2);
 }
 
 TEST_F(TaskPanelTest, TheListOpensWithThePartOfTheDayThatItShowedLast) {

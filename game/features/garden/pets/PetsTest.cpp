@@ -84,6 +84,13 @@ TEST(PetsTest, WhatIsWrittenOfANewOneIsNoLargerOnABroadScreen) {
     EXPECT_FLOAT_EQ(sizes[0], sizes[1]);
 }
 
+TEST(PetsTest, AnAreaIsAsLargeAsItsObject) {
+    auto& lawn = Object::Create("Lawn").Add<map::MapPetArea>();
+    lawn.outline = {{10, 20}};
+    lawn.GetTransform().SetLocalScale({3, 1, 2});
+    EXPECT_EQ(lawn.Geometry().corners.at(0), Vec3(30, 0, 40));
+}
+
 class PetsAtHomeTest : public testing::Test {
 protected:
     PetsAtHomeTest() { Begin(); }
