@@ -215,6 +215,11 @@ void Store::TellOfArrivals() {
     Arrived.Raise();
 }
 
+void Store::ShowLater(SerializablePurchase purchase) {
+    records.AddCompleted(std::move(purchase));
+    TellOfArrivals();
+}
+
 // The one place where something that was paid is given. An order that can't be delivered now stays unconfirmed, and so
 // comes again.
 void Store::OrderArrived(const Json& data) {
@@ -255,8 +260,7 @@ void Store::OrderArrived(const Json& data) {
     }
     auto shown = *purchase;
     if (wereInBank) shown.GameItems.push_back(coins);
-    records.AddCompleted(std::move(shown));
-    TellOfArrivals();
+    ShowLater(std::move(shown));
     IAPPurchase bought;
     bought.Rewards = purchase->GameItems;
     services.shop.LogPurchaseCompleted(bought, info, true);

@@ -80,6 +80,8 @@ public:
     const persistence::Saved<PersistableState> user;
 
     bool IsReachable() const { return services.connection.IsConnected(); }
+    // What he has, or was refused, without his waiting for it.
+    void ShowLater(SerializablePurchase purchase);
     // Until all prices are known, the connection is lost, or so many seconds have passed; true if they are.
     Routine<bool> UpdateStoreProducts(float mostSeconds = 15);
 

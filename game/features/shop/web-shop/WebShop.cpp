@@ -48,7 +48,7 @@ std::vector<GameItem> ProductConfiguration::Items() const {
 
 void WebShop::Ask(const char* when, int times) {
     Log::Debug(category, "Update on {}", when);
-    if (!isWaiting && asking.IsTerminated()) asking.Start(AskRepeatedly(times));
+    if (asking.IsTerminated()) asking.Start(AskRepeatedly(times));
 }
 
 Routine<> WebShop::AskAtChange() {
@@ -65,15 +65,24 @@ Routine<> WebShop::AskRepeatedly(int times) {
         line.Note(reply);
         isWaiting = reply.WasSuccessful() && (!reply.result.Products.empty() || claimed.Exists());
     }
-    co_await ClaimOnMap();
+    co_await ClaimWhereHeIs();
+}
+
+home::MainMapState* WebShop::MapOnScreen() const {
+    return dynamic_cast<home::MainMapState*>(needs.screens.Top().get());
 }
 
 // Who is on the map already need not come back to it first, but only close what is open there: he may have looked up his
-// number in the settings. Nor does it come over the story, or while he chooses how something looks.
-Routine<> WebShop::ClaimOnMap() {
+// number in the settings. Nor does it come over the story, or while he chooses how something looks. In a level it is his at
+// once: he may have bought it since he was out of moves.
+Routine<> WebShop::ClaimWhereHeIs() {
     while (isWaiting) {
-        const auto map = std::dynamic_pointer_cast<home::MainMapState>(needs.screens.Top());
-        if (!map || needs.screens.IsChanging()) co_return;
+        const bool isArriving = needs.screens.IsChanging();
+        co_await needs.screens.WaitForChange();
+        auto* map = MapOnScreen();
+        const bool hasBegun = needs.flows.IsFlowInStack<home::MainMapState>();
+        if (map ? isArriving : !hasBegun) co_return;  // then it is one of the map's pop-ups
+        if (!map) co_return co_await Claim(needs.views);
         auto* choosing = map->GetChoosePropController();
         const bool isBusy = map->IsStoryInProgress() || (choosing && choosing->IsPlayerChoosing());
         if (map->IsMapIdle() && !isBusy)
@@ -112,6 +121,7 @@ Routine<> WebShop::Claim(views::IViewPresentation& views) {
         if (needs.store.records.WasDelivered(product.TransactionId)) {
             co_await Redeem(product);  // the service has missed it
         } else if (const std::string reason = WhyNot(product.ProductId); !reason.empty()) {
+            if (!MapOnScreen()) continue;  // he is told there
             Log::Warning(category, "Product = {0} is InCompatible : {1}", product.ProductId, reason);
             if (reported.insert(product.ProductId).second)
                 needs.analytics.LogEvent(WebShopInvalidProductEvent{.ProductId = product.ProductId,
@@ -170,6 +180,7 @@ Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) 
                                                .IAPProvider = product.Network,
                                                .BundleIdentifier = platform::SystemInfo::GetPackageName(),
                                                .Store = platform::SystemInfo::GetStore()});
+    if (!MapOnScreen()) co_return needs.store.ShowLater({.GameItems = items});
     co_await needs.bought.Show(items, "WebShopClaim");
 }
 

@@ -2,6 +2,7 @@
 
 // What the player has bought outside of the game, in the shop on the web. The service keeps it until one of his phones
 // claims it, and gives it to that one alone. A phone that has not heard the answer asks again before anything else.
+// On the map it is shown as it comes, elsewhere where the store's late purchases are (ArrivedPurchases).
 
 #include "game/backend/Backend.h"
 #include "game/backend/BrokenLine.h"
@@ -14,6 +15,10 @@
 #include "game/foundation/FullScreenManager.h"
 #include "game/persistence/PlayersList.h"
 #include "game/ui/Label.h"
+
+namespace home {
+class MainMapState;
+}
 
 namespace features::web_shop {
 
@@ -109,10 +114,11 @@ struct WebShop : composition::SystemComposer {
     NoBreakPopUp popUp{needs.placements, "WebShopClaim", Turn::Bought, [this](auto& views) { return Claim(views); }};
 
 private:
+    home::MainMapState* MapOnScreen() const;  // none while he is elsewhere
     void Ask(const char* when, int times);
     Routine<> AskAtChange();
     Routine<> AskRepeatedly(int times);
-    Routine<> ClaimOnMap();
+    Routine<> ClaimWhereHeIs();
     Routine<> Claim(views::IViewPresentation& views);
     Routine<bool> HandOver(ClaimedProduct claim);  // false: there is no line, or no place on the disk
     Routine<> Deliver(WebshopProduct product, std::vector<GameItem> items);

@@ -6,9 +6,16 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/shop/quick-shop/QuickShop.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/home/HomeScreen.h"
+#include "game/levelplay/LeaveViews.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/levelplay/PlayLevel.h"
+#include "game/levelplay/StartView.h"
 
 namespace features::web_shop {
 
@@ -105,6 +112,37 @@ TEST_F(WebShopTest, WhoIsInTheMiddleOfTheStoryGetsItAfterwards) {
     bool isTold = true;
     game.ShowMap().IsStoryInProgress = [&isTold] { return isTold; };
     ReturnAndBeBusy(isTold);
+}
+
+// He has gone to the browser since nothing else would let him go on.
+TEST_F(WebShopTest, WhoIsOutOfMovesGetsItThereAndHearsOfAllElseOnTheMap) {
+    game.Get<quick_shop::QuickShop>();
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Await<levelplay::LevelStartView>().PlayButtonClicked.Raise();
+    game.Await<levelplay::GameView>();
+    game.Seconds(3);
+    game.Play("lose");
+    auto& question = game.Await<levelplay::OutOfMovesView>();
+    game.Seconds(1);
+    sold = R"({"products": [{"transactionId": "t9", "productId": "odd"},
+                            {"transactionId": "t8", "productId": "coins"}]})";
+    isRedeemed = false;
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Play(
+        "until BasicDialogView\nwait 1\ntap BasicDialogView(Clone)/panel/first\n"
+        "tap BasicRewardView(Clone)/touch\nwait 4");
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin), 1000);
+    EXPECT_FALSE(question.IsClosing());
+    const auto isToldOfTheOdd = [] {
+        return engine::Scene::Find("WebShopClaimIncompatibleProductView(Clone)") != nullptr;
+    };
+    EXPECT_FALSE(isToldOfTheOdd());
+    question.CloseClicked.Raise();
+    game.Await<levelplay::LevelStartView>().DismissButtonClicked.Raise();
+    game.Seconds(5);
+    EXPECT_TRUE(isToldOfTheOdd());
+    EXPECT_EQ(Coins(), 1000);
 }
 
 TEST_F(WebShopTest, AServiceThatForgetsPaysNoSecondTime) {
