@@ -49,10 +49,12 @@ Routine<> ExternalSurvey::Visit(std::string url) {
                  isBack = hasFocus;
                  hasLeft = true;
              }};
-    url += fmt::format("{}userID={}", url.contains('?') ? '&' : '?', foundation::UrlEncode(needs.installId.Get()));
+    std::string page = url.substr(0, url.find('#'));
+    const std::string placeInIt = url.substr(page.size());  // the browser keeps that to itself
+    page += fmt::format("{}userID={}", page.contains('?') ? '&' : '?', foundation::UrlEncode(needs.installId.Get()));
     for (auto& [name, value] : parameters)
-        url += fmt::format("&{}={}", foundation::UrlEncode(name), foundation::UrlEncode(value));
-    engine::OpenAddress(url);
+        page += fmt::format("&{}={}", foundation::UrlEncode(name), foundation::UrlEncode(value));
+    engine::OpenAddress(page + placeInIt);
     const double opened = engine::Clock::RealTime();
     while (!isBack && (hasLeft || engine::Clock::RealTime() < opened + longestOpening)) co_await Frame{};
 }

@@ -77,6 +77,14 @@ TEST_F(ExternalSurveyTest, WhoeverClosesTheGameInTheBrowserIsPaidOnceAlsoAfterIt
     }
 }
 
+TEST_F(ExternalSurveyTest, ThePageLearnsWhoComesAlsoIfTheAddressNamesAPlaceInIt) {
+    Schedule("s1", "https://u#start?a=1");
+    game.ShowMap();
+    game.Await<SurveyInvitationView>().YesClicked.Raise();
+    game.Seconds(0.5f);
+    EXPECT_EQ(opened, "https://u?userID=abc#start?a=1 ");
+}
+
 TEST_F(ExternalSurveyTest, ANoHoldsForThisSurveyAndANeverForAll) {
     Schedule("s1");
     game.ShowMap();
