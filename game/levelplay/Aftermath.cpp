@@ -202,12 +202,8 @@ CoinAftermath::Plan CoinAftermath::MakePlan(const GameBoard& board, const CoinAf
 
 void CoinAftermath::Rehearse(const GameBoard& board, const Plan& plan,
                              const std::function<void(match3::Entity&)>& collected) {
-    auto& played = board.Simulation();
-    match3::LevelSimulation copy(played.Database());
-    copy.LoadLevel(*played.Level(), match3::LevelDifficulty::Normal, 0);
-    copy.SetState(played.GetState());
-    copy.Random = played.Random;
-    copy.BlockerRandom = played.BlockerRandom;
+    match3::LevelSimulation copy(board.Simulation().Database());
+    match3::CopyBoard(board.Simulation(), copy);
     match3::LevelSimulationBoosterModifer modifier(copy);
     for (auto& [replaced, kind] : plan.replacements) {
         const auto all = modifier.FindReplacableEntities();

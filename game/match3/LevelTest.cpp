@@ -4,6 +4,8 @@
 
 #include "engine/base/Files.h"
 #include "engine/base/Json.h"
+#include "game/match3/Boosters.h"
+#include "game/match3/Goals.h"
 #include "game/match3/Headless.h"
 
 using namespace match3;
@@ -151,5 +153,34 @@ TEST(LevelTest, BubblesNeverRunOut) {
         LevelSimulation simulation(Pieces());
         for (int seed = 0; seed < 100; ++seed)
             EXPECT_TRUE(PlayGame(simulation, *level, seed).won) << name << " " << seed;
+    }
+}
+
+// What a win still brings is known at once, from a copy of the board.
+TEST(LevelTest, ACopyOfAWonBoardGoesOnAsItDoes) {
+    for (const std::string name : {"007", "042"}) {
+        const auto level = AuthoredLevel(name);
+        for (int seed = 1; seed <= 20; ++seed) {
+            LevelSimulation played(Pieces()), copy(Pieces());
+            if (!PlayGame(played, *level, seed, ChooseTap).won) continue;
+            CopyBoard(played, copy);
+            const auto goesWhenAllGoOff = [](LevelSimulation& board) {
+                std::string gone;
+                const On collected(board.System<CollectSlotCollectSystem>().EntityCollected, [&](Entity& piece) {
+                    auto* color = piece.GetComponent<Colorable>();
+                    gone += fmt::format("{} {}\n", piece.Id(), color ? static_cast<int>(color->Color()) : -1);
+                });
+                LevelSimulationBoosterModifer modifier(board);
+                for (const char* power : {"HelperMissile", "Rocket", "HelperMissile", "Bomb"})
+                    modifier.PlacePowerPiece(power);
+                auto blow = modifier.CreateBooster({4, 4});
+                for (Entity* piece : board.World().Entities())
+                    if (piece->HasComponent<Power>())
+                        blow.AddLocation(piece->GetComponent<BoardPosition>()->Position(), 0);
+                blow.Execute();
+                return gone;
+            };
+            EXPECT_EQ(goesWhenAllGoOff(copy), goesWhenAllGoOff(played)) << name << " " << seed;
+        }
     }
 }
