@@ -44,8 +44,9 @@ void LoadingScreenElement::Initialize(bool isSlowDevice, Object& parent) {
 Routine<> LoadingScreenElement::ShowInitialVisuals() {
     auto* extension = Extension();
     if (!extension) co_return co_await Fade(0, 1);
+    const Handle self(*this);  // another change of the screen may take it away meanwhile
     co_await extension->ShowInitialVisuals();
-    extension->StartVisualMiddleLoop();
+    if (self) extension->StartVisualMiddleLoop();
 }
 
 Routine<> LoadingScreenElement::ShowEndVisuals() {
@@ -130,6 +131,10 @@ Routine<> LoadingScreen::RunLoadingScreen() {
 
 void LoadingScreenBackgroundSkeletal::Play(const std::string& animation) { PlayOnce(skeletonAnimation, animation); }
 
+void LoadingScreenBackgroundSkeletal::GoOn() {
+    if (skeletonAnimation && !loopingAnimation.empty()) skeletonAnimation->GetTracks().Add(0, loopingAnimation, true);
+}
+
 void LoadingScreenBackgroundSkeletal::SetFirstFrameAnimation() {
     if (!skeletonAnimation || firstFrameAnimation.empty()) return;
     if (auto entry = skeletonAnimation->GetTracks().Set(0, firstFrameAnimation, false))
@@ -192,6 +197,9 @@ Routine<> BasicLoadingScreenBackgroundExtension::ShowInitialVisuals() {
     return FiberAnimation::Animate(secondsIn, [screen = Handle(*this)](float part) {
         if (screen) screen->SetBackgroundImagesAlpha(part);  // it may have gone meanwhile
     });
+}
+void BasicLoadingScreenBackgroundExtension::StartVisualMiddleLoop() {
+    for (auto* figure : skeletons) figure->GoOn();
 }
 Routine<> BasicLoadingScreenBackgroundExtension::ShowEndVisuals() {
     PlayFigures(&LoadingScreenBackgroundSkeletal::endAnimation);

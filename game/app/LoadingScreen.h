@@ -103,8 +103,10 @@ public:
     FIELD() Handle<engine::SkeletalAnimation> skeletonAnimation;
     FIELD() std::string initialAnimation;
     FIELD() std::string endAnimation;
+    FIELD() std::string loopingAnimation;  // from the end of the first one on
     FIELD() std::string firstFrameAnimation;
     void Play(const std::string& animation);
+    void GoOn();
     void SetFirstFrameAnimation();
 };
 
@@ -121,6 +123,7 @@ public:
     void Initialize(bool isSlowDevice) override;
     Routine<> ShowInitialVisuals() override;
     Routine<> ShowEndVisuals() override;
+    void StartVisualMiddleLoop() override;
 
 protected:
     void Update() override;
