@@ -15,7 +15,7 @@ void ShopCoinsMultiplierEventStartedView::Initialize(int multiplier) {
 void ShopCoinsMultiplier::Connect(shop::CoinsMultiplierBadge& badge) {
     badge.Multiplier = [this, &badge] {
         const bool isSign = !badge.timerText;  // on the map: it promises what the shop gives once it is opened
-        return isSign && !event.IsOn() && !needs.shop.IsOpen() ? 1 : Multiplier();
+        return isSign && !(event.IsOn() && needs.shop.IsMapOnScreen()) && !needs.shop.IsOpen() ? 1 : Multiplier();
     };
     badge.SecondsLeft = [this] { return event.SecondsLeft(); };
     badge.Tell = [this] {

@@ -5,6 +5,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 
@@ -144,6 +145,24 @@ TEST_F(CoinsMultiplierTest, ItEndsInTimeEvenIfTheShopIsOpenedInTheLastSecond) {
     game.Get<shop::ShopScreen>().Push(0);
     game.Await<shop::ShopView>();
     EXPECT_EQ(Multiplier(), 1);
+}
+
+TEST_F(CoinsMultiplierTest, OnlyTheMapPromisesItOnTheCounterOfTheCoins) {
+    struct Elsewhere : IFullScreenOwner {  // such as the fair, which has that counter, too
+        Routine<> ScreenAcquired() override { co_return; }
+        void ScreenLost() override {}
+        void ScreenReady() override {}
+    };
+    Begin();
+    game.Await<ShopCoinsMultiplierEventStartedView>().CloseClicked();
+    const auto promises = [&] {
+        auto& counter = Create<liveops::ButtonAreaButton>("ShopView/CoinButton").GetObject();
+        game.Frames(1);
+        return counter.FindBelow<shop::CoinsMultiplierBadge>()->pivot->IsActive();
+    };
+    EXPECT_TRUE(promises());
+    game.Get<FullScreenManager>().PushInstantly(std::make_shared<Elsewhere>());
+    EXPECT_FALSE(promises());
 }
 
 TEST_F(CoinsMultiplierTest, WhatHasNoEndShowsNoTime) {

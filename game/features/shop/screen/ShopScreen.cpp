@@ -7,6 +7,7 @@
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/home/HomeScreen.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/views/SharedViews.h"
@@ -125,6 +126,10 @@ struct ShopScreen::ShopViewClientFlow : IFlow {
 };
 
 bool ShopScreen::IsOpen() const { return services.flows.IsFlowInStack<ShopViewClientFlow>(); }
+
+bool ShopScreen::IsMapOnScreen() const {
+    return std::dynamic_pointer_cast<home::MainMapState>(services.screens.Top()) != nullptr;
+}
 
 void ShopScreen::Push(int coinsNeeded) {
     if (!IsOpen()) services.flows.Push(std::make_shared<ShopViewClientFlow>(*this, coinsNeeded));

@@ -78,6 +78,7 @@ public:
         FlowStack& flows;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
+        const FullScreenManager& screens;
     };
     explicit ShopScreen(Services services);
 
@@ -92,6 +93,7 @@ public:
     void CloseAfter(std::function<bool(const Purchase&)> shouldClose) { closing.push_back(std::move(shouldClose)); }
 
     bool IsOpen() const;
+    bool IsMapOnScreen() const;  // else its button, which the fair has, too, promises nothing
     void Push(int coinsNeeded) override;
     Routine<> PushAndWait(int coinsNeeded) override;
 
@@ -148,18 +150,19 @@ struct ShopSystem : composition::SystemComposer {
         views::IViewPresentation& views;
         ButtonAreaRegistration& buttons;
         analytics::IAnalytics& analytics;
+        FullScreenManager& screens;
     } needs;
     FeatureBundle assets{needs.bundles, needs.life, "ShopViewAssets"};
     PROVIDES ShopScreen screen{{needs.configuration, needs.settings, needs.timers, needs.inventory,
                                 needs.visualInventory, needs.bought, needs.purchasing.shop, needs.store, needs.late,
-                                needs.purchases, assets, needs.flows, needs.views, needs.analytics}};
+                                needs.purchases, assets, needs.flows, needs.views, needs.analytics, needs.screens}};
     composition::Step coins{
         [this] { needs.purchasing.coins.TryGetMore = [this](int price) { return screen.PushAndWait(price); }; }};
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::Coins,
                       .look = "ShopView/CoinButton",
                       .clicked = [this] { return OpenFromMap(); },
-                      .badge = {.redSign = [this] { return screen.HasFreeReward(); }}}};
+                      .badge = {.redSign = [this] { return screen.IsMapOnScreen() && screen.HasFreeReward(); }}}};
     Routine<> OpenFromMap();
 };
 
