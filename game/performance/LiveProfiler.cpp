@@ -31,9 +31,9 @@ static int MeanRate(int frames, double seconds) {
 
 LiveProfilerSample::LiveProfilerSample(std::string id, std::string trigger, std::string context)
     : firstFrame(Clock::FrameCount()), runningSince(Clock::Stopwatch()) {
-    result.SampleTrigger = trigger.empty() ? id : std::move(trigger);
-    result.SampleContext = context.empty() ? id : std::move(context);
     result.SampleID = std::move(id);
+    result.SampleTrigger = std::move(trigger);
+    result.SampleContext = std::move(context);
 }
 
 void LiveProfilerSample::OnFrame(double frame) {
@@ -221,6 +221,8 @@ void LiveProfiler::EndSample(const std::string& key) {
 
 void LiveProfiler::Report(const LiveProfilerSample& sample) const {
     LiveProfilerSampleEvent event = sample.Result();
+    for (auto* text : {&event.SampleTrigger, &event.SampleContext})
+        if (text->empty()) *text = event.SampleID;  // both are asked for
     event.TotalReservedMemoryKB = Kilobytes(Phone::GetGameMemory().reserved);
     event.BatteryLevel = static_cast<int>(Phone::Get().Battery() * 100);
     event.DiskCacheUsageKB = Kilobytes(engine::BundleCache::Size());
@@ -251,11 +253,12 @@ ANRDetector::ANRDetector(ConfigGetter<LiveProfilerConfig> config, analytics::IAn
       paused(Application::PauseChanged, [this] { wasAway = true; }) {}
 
 void ANRDetector::Frame() {
-    const double now = Clock::RealTime(), seconds = now - std::exchange(lastFrame, now);
+    const double now = Clock::RealTime();
+    const auto seconds = static_cast<float>(now - std::exchange(lastFrame, now));
     const float longest = config->ANRThresholdSeconds > 0 ? config->ANRThresholdSeconds : 5;
     if (std::exchange(wasAway, false) || !config->ReportANRErrors || seconds <= longest) return;
     analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "ANR Detected",
-                                                   .data0 = fmt::format("Frame Time {:.2f} > {}", seconds, longest)});
+                                                   .data0 = fmt::format("Frame Time {} > {}", seconds, longest)});
 }
 
 // ---- The system ----

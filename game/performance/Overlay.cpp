@@ -81,7 +81,7 @@ void FPSOverlay::Measure() {
 
 static std::string RateOf(const PerformanceCounter& frameTime) {
     const double seconds = frameTime.Average();
-    return fmt::format("{:.1f}", seconds > 0 ? 1 / seconds : 0);
+    return fmt::format("{:04.1f}", seconds > 0 ? 1 / seconds : 0);
 }
 
 void FPSOverlay::DrawRate() const {

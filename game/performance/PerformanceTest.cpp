@@ -143,6 +143,10 @@ TEST_F(PerformanceTest, AStretchOfPlayTellsHowEvenItsFramesWere) {
         const ProfiledStretch within("AFrame");
     }
     EXPECT_EQ(Told("liveProfilerSample", "MeanFPS"), "60") << "it was not slow";
+    {
+        const ProfiledStretch one("Twice"), again("Twice");
+    }
+    EXPECT_EQ(Told("clientError", "data1"), R"("Trigger: ")") << "it had none";
 
     life.BootWasCompleted();
     {
@@ -160,7 +164,7 @@ TEST_F(PerformanceTest, AGameThatStoodStillSaysSo) {
     for (const float seconds : {9.f, 0.1f, 4.9f}) Application::Step(seconds);
     EXPECT_EQ(Count("clientError"), 0) << "starting takes its time";
     Application::Step(5.5f);
-    EXPECT_EQ(Told("clientError", "data0"), R"("Frame Time 5.50 > 5")");
+    EXPECT_EQ(Told("clientError", "data0"), R"("Frame Time 5.5 > 5")");
     Application::PauseChanged.Raise(false);
     Application::Step(500);
     EXPECT_EQ(Count("clientError"), 1) << "the player was away";
