@@ -29,13 +29,28 @@ void MessageRenderer::Render(const std::string& words, const std::string& date, 
     views::FitRowToWords(GetObject(), *messageLabel, plainHeight);
 }
 
+// Of many gifts in the row the numbers become smaller, too.
+static void KeepNumbersApart(const economy::RewardGrid& gifts) {
+    const auto& slots = gifts.GetSlotItems();
+    if (slots.size() < 2) return;
+    const auto placeOf = [&](size_t slot) { return slots[slot].RewardItem->GetTransform().LocalPosition().x; };
+    const float part = std::min(1.f, (placeOf(1) - placeOf(0)) / gifts.itemArea->Element().Size().y);
+    for (auto& slot : slots) {
+        auto& number = *slot.RewardItem->label->Element();
+        number.SetSizeAndDoLayout(number.Size() * part);
+    }
+}
+
 void MessageAttachmentRenderer::Render(const InventoryService& inventory,
                                        const std::vector<backend::Attachment>& attachments) {
     std::vector<ItemAmount> items;  // others are nothing that one can see, such as some levels
     for (auto& one : attachments)
         if (inventory.CanGive({one.Name, one.Amount})) items.push_back({one.Name, one.Amount});
     const bool isClaimed = !Contains(attachments, false, &backend::Attachment::Claimed);
-    if (gifts->GetSlotItems().empty()) gifts->Initialize(inventory, items, true);
+    if (gifts->GetSlotItems().empty()) {
+        gifts->Initialize(inventory, items, true);
+        KeepNumbersApart(*gifts);
+    }
     checkmark->SetActive(isClaimed);
     gift->SetActive(!isClaimed);
     if (items.empty())  // it has the row for itself

@@ -314,6 +314,26 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     EXPECT_GT(game.Get<map::PropsModel>().GetPropSkin(fountain), 0) << "the first day has built it";
 }
 
+TEST_F(SupportTest, TheNumbersOfManyGiftsStandApart) {
+    support->Write("I have nothing!");
+    game.Seconds(1);
+    AtDesk({"next", "Here you are!", "Coin=500", "star=300", "BoosterBomb=120", "Life=5", "BoosterRocket=25",
+            "UnlimitedLives=2h"});
+    Finish(support->Load());
+    const auto open = Open();
+    game.Frames(10);
+    const auto& slots = open.view.GetObject().FindBelow<MessageAttachmentRenderer>()->gifts->GetSlotItems();
+    ASSERT_EQ(slots.size(), 6u);
+    float end = -1e6f;
+    for (auto& slot : slots) {
+        const auto& number = *slot.RewardItem->label;
+        const float middle =
+            slot.RewardItem->GetTransform().LocalPosition().x + number.GetTransform().LocalPosition().x;
+        EXPECT_GT(middle - number.Size().x / 2, end);
+        end = middle + number.Size().x / 2;
+    }
+}
+
 TEST_F(SupportTest, AStepBackToBeforeTheFirstLevelIsNone) {
     auto& levels = game.Get<levelplay::MainLevelsManager>();
     const int before = levels.CurrentLevel();
