@@ -28,6 +28,13 @@ TEST(BearingsTest, AWayThatFollowsTheCompassBendsOnceAtMost) {
     }
 }
 
+TEST(BearingsTest, LinesInSpaceMayPassEachOther) {
+    const Vec3 point(0, 0, 1), way(2, 0, 0);
+    EXPECT_EQ(GetCrossing(point, way, {3, 5, 1}, {0, 1, 0}), Vec3(3, 0, 1));
+    EXPECT_EQ(GetCrossing(point, way, {3, 5, 2}, {0, 1, 0}), std::nullopt);
+    EXPECT_EQ(GetCrossing(point, way, {3, 5, 1}, way), std::nullopt);
+}
+
 TEST(BearingsTest, ACurveIsAsLongAsItsWay) {
     EXPECT_NEAR(ApproxLength({0, 0, 0}, {10, 0, 0}, {3, 0, 0}, {7, 0, 0}), 10, 0.001f);
     constexpr float round = 0.5523f;  // a quarter of a circle

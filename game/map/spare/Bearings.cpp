@@ -53,7 +53,7 @@ std::vector<Vec2> GetCardinalOnlyPath(Vec2 start, Vec2 end, float threshold, boo
     for (int i = 0; i < static_cast<int>(bearings.size()); ++i) {
         const Vec2 last = glm::length(way) * GetISODirection(static_cast<CardinalDirection>(i));
         if (i == static_cast<int>(first) || !DoSegmentsMeet(start, start + leg, end, end - last)) continue;
-        if (const auto bend = GetCrossing(start, leg, end, last)) return {start, *bend, end};
+        if (const auto bend = GetCrossing({start, 0}, {leg, 0}, {end, 0}, {last, 0})) return {start, Vec2(*bend), end};
     }
     return {start, end};
 }
@@ -80,10 +80,12 @@ bool DoSegmentsMeet(Vec2 from, Vec2 to, Vec2 otherFrom, Vec2 otherTo) {
     return part >= 0 && part <= 1 && otherPart >= 0 && otherPart <= 1;
 }
 
-std::optional<Vec2> GetCrossing(Vec2 point, Vec2 way, Vec2 otherPoint, Vec2 otherWay) {
-    const float turn = Cross(way, otherWay);
-    if (std::abs(turn) < 1e-4f) return std::nullopt;
-    return point + way * (Cross(otherPoint - point, otherWay) / turn);
+std::optional<Vec3> GetCrossing(const Vec3& point, const Vec3& way, const Vec3& otherPoint, const Vec3& otherWay) {
+    constexpr float least = 1e-4f;
+    const Vec3 turn = glm::cross(way, otherWay), between = otherPoint - point;
+    const float size = glm::dot(turn, turn);
+    if (size <= least || std::abs(glm::dot(between, turn)) >= least) return std::nullopt;
+    return point + way * (glm::dot(glm::cross(between, otherWay), turn) / size);
 }
 
 }  // namespace map

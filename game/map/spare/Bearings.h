@@ -24,7 +24,9 @@ std::vector<Vec2> GetCardinalOnlyPath(Vec2 start, Vec2 end, float threshold, boo
 
 float ApproxLength(const Vec3& start, const Vec3& end, const Vec3& controlA, const Vec3& controlB);  // of a curve
 
-bool DoSegmentsMeet(Vec2 from, Vec2 to, Vec2 otherFrom, Vec2 otherTo);                  // their ends count
-std::optional<Vec2> GetCrossing(Vec2 point, Vec2 way, Vec2 otherPoint, Vec2 otherWay);  // of two lines
+bool DoSegmentsMeet(Vec2 from, Vec2 to, Vec2 otherFrom, Vec2 otherTo);  // their ends count
+
+// Of two lines in space; none if they run side by side, or pass each other.
+std::optional<Vec3> GetCrossing(const Vec3& point, const Vec3& way, const Vec3& otherPoint, const Vec3& otherWay);
 
 }  // namespace map
