@@ -413,12 +413,13 @@ void MergeGameView::GiveBought(const PiecePtr& piece) {
     const auto cover = game->GetBoard().CoverOf(piece->At);
     if (!game->GiveBought(piece)) return;
     buttonChanged = engine::Clock::Time();
-    Sounds::Play(!cover ? "GoalDone" : cover->Is(PieceRole::Bubble) ? "Bubble" : "Leaves");
+    soundOfBought = !cover ? "GoalDone" : cover->Is(PieceRole::Bubble) ? "Bubble" : "Leaves";
     ShowBought(piece);
     board->RefreshAll();
     Refresh();
 }
 void MergeGameView::ShowBought(const PiecePtr& piece) {
+    Sounds::Play(soundOfBought);
     if (auto* visual = board->Find(piece)) visual->React(Bounce(visual->body, 0.8f, 1.2f, 0.4f));
 }
 

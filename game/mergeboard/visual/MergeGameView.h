@@ -125,7 +125,7 @@ public:
     void RestButtons(bool rest);
     void HideLesson();
     void GiveBought(const PiecePtr& piece);  // it has been paid
-    void ShowBought(const PiecePtr& piece);
+    void ShowBought(const PiecePtr& piece);  // the latest, once more: a film has covered it
 
     HANDLER void ServeClicked(ui::UIEvent event);
     HANDLER void SellClicked();
@@ -160,6 +160,7 @@ private:
     FiberRunner leaving;
     float untilRefresh = 0;
     double buttonChanged = 0;  // when another one took its place beside the piece
+    std::string soundOfBought;
 };
 
 // All pieces of a chain, those that the player has met in colour, who makes them, and what he has to be given for it.

@@ -174,7 +174,7 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     if (!fair.Data()) co_return;
     const int amount = std::min(energy.CurrentEnergy(), held);  // his other phone may have used some of it
     const int coins = forEnergy(amount) + forFilm;
-    needs.inventory.Consume(InventoryItem::MergeBoardEnergy, amount, "MergeEnergyConversion");
+    if (amount > 0) needs.inventory.Consume(InventoryItem::MergeBoardEnergy, amount, "MergeEnergyConversion");
     std::vector<RewardGiver::Granted> granted;
     for (auto [paid, cause] :
          {std::pair(forEnergy(amount), "MergeEnergyConversion"), {forFilm, "PhotoCurrencyConversion"}})

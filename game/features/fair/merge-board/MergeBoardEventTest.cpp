@@ -1470,6 +1470,30 @@ TEST_F(MergeBoardEventTest, AFilmThatWasOfferedStaysWhileOneLooksAtThePiece) {
     EXPECT_FALSE(isOffered(inside)) << "he comes back to it, and there is none";
 }
 
+TEST_F(MergeBoardEventTest, WhatAFilmHasPaidIsHeardOnceHeIsBack) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+    auto& view = JoinAsOldHand();
+    const PiecePtr inside = Put(view, "Fruit4");
+    auto bubble = std::make_shared<BubbleRuntimeState>();
+    bubble->CreationTime = SerializableDateTime::FromDateTime(engine::DateTime::UtcNow());
+    bubble->LastWaitTimeDurationInSeconds = 300;
+    view.Game()->GetBoard().Create("Bubble", inside->At, {bubble});
+    view.Game()->Select(inside);
+    for (auto [way, name] : {std::pair("wait 1\ntap info/film/watch", "Bubble"),
+                             {"tap shop\nuntil MergeShopView\nwait 1\ntap top/film", "Shuffle"}}) {
+        SCOPED_TRACE(name);
+        std::optional<Heard> sound;
+        On watched{feature->needs.films.Watched, [&] { sound.emplace(name); }};
+        game.Play(way);
+        for (int i = 0; i < 1800 && !sound; ++i) game.Frames(1);
+        ASSERT_TRUE(sound);
+        game.Frames(3);
+        EXPECT_FALSE(sound->Was()) << "the film still covers the game";
+        game.Seconds(10);
+        EXPECT_TRUE(sound->Was());
+    }
+}
+
 TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {
     auto& view = JoinAsOldHand();
     MergeGame& board = *view.Game();

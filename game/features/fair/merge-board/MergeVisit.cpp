@@ -312,7 +312,7 @@ Routine<> MergeVisit::WatchFilm(PiecePtr piece) {
     const bool wasWatched = co_await needs.films.Watch({FilmPlaceOf(*game, *piece), {}}, [this, piece](auto&) {
         if (view && game) view->GiveBought(piece);
     });
-    if (wasWatched && view && game) view->ShowBought(piece);  // the film has hidden it
+    if (wasWatched && view && game) view->ShowBought(piece);  // the film has hidden and silenced it
 }
 
 Routine<> MergeVisit::AskToSell(PiecePtr piece) {
@@ -525,7 +525,7 @@ Routine<> MergeVisit::ShowShop() {
         wanted.reset();  // what he has tapped while he paid, too
         wantsOther = false;
         event.shop.RegenerateIfNeeded();
-        if (std::exchange(hasOthers, false)) {  // once his coins have got there
+        if (!film.IsWatching() && std::exchange(hasOthers, false)) {  // once his coins have got there, or he is back
             audio::Sounds::Play("Shuffle");
             show();
         }
