@@ -260,6 +260,22 @@ TEST_F(ShopScreenTest, ABundleIsNotSqueezedInAmongTheSmallPacks) {
     EXPECT_FALSE(pair->GetObject().FindBelow<PurchasableShopViewItem>()->title) << "no bundle";
 }
 
+TEST_F(ShopScreenTest, PacksSideBySideAppearTogether) {
+    Screen().Push(0);
+    auto& view = game.Await<ShopView>();
+    int grown = 0;
+    for (int i = 0; i < 120; ++i) {
+        for (auto* pair : view.GetObject().FindAllBelow<ShopViewDualSmallSlotContainer>()) {
+            const auto items = pair->GetObject().FindAllBelow<ShopViewItem>();
+            ASSERT_EQ(items.size(), 2u);
+            EXPECT_EQ(items[0]->GetTransform().LocalScale(), items[1]->GetTransform().LocalScale());
+            grown += items[0]->IsAnimating();
+        }
+        game.Frames(1);
+    }
+    EXPECT_GT(grown, 5);
+}
+
 TEST_F(ShopScreenTest, PacksAreTakenFromTheSettingsWhileHeLooks) {
     Screen().Push(0);
     auto& view = game.Await<ShopView>();

@@ -159,12 +159,20 @@ void CoinsMultiplierBadge::Update() {
 
 void ShopView::Show(Page page, Creator create) { changing.Start(Change(std::move(page), std::move(create))); }
 
+static bool AreInOnePair(const Handle<ShopViewItem>& one, const Handle<ShopViewItem>& other) {
+    const auto pairOf = [](auto& item) {
+        return item ? item->GetObject().template FindAbove<ShopViewDualSmallSlotContainer>() : nullptr;
+    };
+    return pairOf(one) && pairOf(one) == pairOf(other);
+}
+
 Routine<> ShopView::Change(Page page, Creator create) {
     co_await ItemsOut();
     Fill(page, create);
     for (auto& item : items) item->Hide();
     for (size_t i = 0; i < items.size(); ++i) {
         if (items[i]) items[i]->AnimateIn();
+        if (i + 1 < items.size() && AreInOnePair(items[i], items[i + 1])) continue;
         co_await Wait{delayBetweenSlotAnimations};
     }
 }
