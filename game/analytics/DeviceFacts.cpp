@@ -4,6 +4,7 @@
 #include "engine/base/Files.h"
 #include "engine/device/Phone.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/platform/SystemInfo.h"
 
 namespace analytics {
@@ -78,7 +79,7 @@ void DeviceFactsReader::Fill(DeviceFacts& facts, const std::string& installId) {
     }
     facts = *known;
     facts.DeviceLanguageCode = LanguageCodeOf(phone.Language());
-    facts.installId = installId.empty() ? "{{INSTALL_ID_NOT_AVAILABLE}}" : installId;
+    facts.installId = Trim(installId).empty() ? "{{INSTALL_ID_NOT_AVAILABLE}}" : installId;
 }
 
 }  // namespace analytics

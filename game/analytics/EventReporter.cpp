@@ -8,7 +8,6 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
-#include "game/foundation/Texts.h"
 #include "game/platform/SystemInfo.h"
 
 namespace analytics {
@@ -87,10 +86,8 @@ void EventReporter::BeginToSend() {
 
 // ---- Sessions ----
 
-int64_t EventReporter::SessionId() const { return static_cast<int64_t>(Fingerprint64(currentSession->Load())); }
-int64_t EventReporter::PreviousSessionId() const {
-    return static_cast<int64_t>(Fingerprint64(previousSession->Load()));
-}
+int64_t EventReporter::SessionId() const { return SessionIdOf(currentSession->Load()); }
+int64_t EventReporter::PreviousSessionId() const { return SessionIdOf(previousSession->Load()); }
 
 int64_t EventReporter::SessionOf(const std::string& event) const {
     return event == gameEnded ? PreviousSessionId() : SessionId();
@@ -204,7 +201,7 @@ Routine<> EventReporter::TellOfUnregistered() {
 Routine<> EventReporter::TellOfUnregistered(UnregisteredDevice::To to, EventSender& sender) {
     while (!unregistered.Starts(to).empty() && sender.MayTell()) {
         const std::string start = unregistered.Starts(to).front();
-        if (!co_await sender.TellWithoutId(fmt::format(R"({{"eventList":[{}]}})", start))) co_return;
+        if (!co_await sender.TellWithoutId(fmt::format("[{}]", start))) co_return;
         unregistered.Told(to, start);
     }
 }

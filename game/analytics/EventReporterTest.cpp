@@ -154,6 +154,19 @@ TEST_F(EventReporterTest, APhoneWithoutAnIdSaysAtLeastThatItIsThere) {
               "DeviceGlobalState newPlayer gameStarted coinsFound1 gameEnded gameStarted gameEnded gameStarted ");
 }
 
+TEST_F(EventReporterTest, ASessionOfAnEarlierVersionHasTheSameNumberHoweverItIsWritten) {
+    installId.Delete();
+    std::set<int64_t> numbers;
+    for (const char* id : {"6f9619ff-8b86-d011-b42d-00c04fc964ff", "6F9619FF-8B86-D011-B42D-00C04FC964FF"}) {
+        storage.Signed("corvane-analytics", "unregistered-device-session")
+            ->Save(fmt::format(R"({{"sessionIdHash": 0, "sessionId": "{}"}})", id));
+        const Run run(*this);
+        numbers.insert((*run.analytics.Last("gameStartedUnregisteredDevice"))["LastSessionId"].Int());
+    }
+    EXPECT_EQ(numbers.size(), 1u);
+    EXPECT_FALSE(numbers.contains(0));
+}
+
 TEST_F(EventReporterTest, NoSessionIsShorterThanNothing) {
     installId.Delete();
     {
@@ -418,6 +431,14 @@ TEST_F(EventReporterTest, APhoneThatCannotSayHowItIsLosesNoEvent) {
     const Json& facts = *run.analytics.Last("DeviceGlobalState");
     EXPECT_EQ(facts["AvailableInternalStorage"].Number(), double(int64_t(32) << 30)) << "it keeps what it has said";
     EXPECT_EQ(facts["TotalExternalStorage"].Number(), 5);
+}
+
+TEST_F(EventReporterTest, PoolsOfEarlierRunsAreThereOldestFirstWithoutEmptyOnes) {
+    for (auto& [name, text] : {std::pair("134000000000000001", "{},"), {"134000000000000002", ""}, {"copy", "{},"}})
+        Files::Write(fmt::format("{}/store/{}.rawevents", data, name), text);
+    EXPECT_EQ(EventStore(data + "/store").Pools(),
+              (std::vector<std::string>{"copy.rawevents", "134000000000000001.rawevents"}));
+    EXPECT_EQ(Files::List(data + "/store", "*").size(), 2u);
 }
 
 TEST_F(EventReporterTest, AFrameThatTellsMuchFillsSeveralPools) {

@@ -66,7 +66,7 @@ void EventSender::Begin() {
 
 Routine<bool> EventSender::TellWithoutId(std::string events) {
     if (refused.contains(events)) co_return false;
-    const int code = co_await Send(Starts, events, "UNKNOWN");
+    const int code = co_await SendEvents(Starts, events, "UNKNOWN");
     if (code != 0 && code > collectorIsBusy) refused.insert(std::move(events));
     co_return code == 0;
 }
@@ -87,14 +87,7 @@ Routine<> EventSender::Upload() {
             std::string events = store.TakeForUpload(pool);
             options.save();  // the counts of what is on its way
             int code = 0;
-            if (!events.empty()) {
-                Log::Info(category,
-                          "CorvaneAnalytics/EventStore/UploadEvents - environment={}, eventsToUpload.Length={}, "
-                          "number of events={}",
-                          options.environment, events.size(),
-                          std::ranges::distance(std::views::split(events, std::string_view("},{"))));
-                code = co_await Send(Events, fmt::format(R"({{"eventList":{}}})", events), installId.Get());
-            }
+            if (!events.empty()) code = co_await SendEvents(Events, events, installId.Get());
             if (code <= collectorIsBusy) co_return;
             if (code == 0)
                 store.Remove(pool);
@@ -116,6 +109,15 @@ Routine<> EventSender::UploadCounts() {
             counts->Accepted(package.PackageId);
         }
     } while (!counts->IsEmpty());
+}
+
+Routine<int> EventSender::SendEvents(What what, const std::string& events, std::string sender) {
+    Log::Info(
+        category,
+        "CorvaneAnalytics/EventStore/UploadEvents - environment={}, eventsToUpload.Length={}, number of events={}",
+        options.environment, events.size() - 1,  // as in the pool: a comma behind each, and no brackets
+        std::ranges::distance(std::views::split(events, std::string_view("},{"))));
+    return Send(what, fmt::format(R"({{"eventList":{}}})", events), std::move(sender));
 }
 
 Routine<int> EventSender::Send(What what, std::string body, std::string sender) {

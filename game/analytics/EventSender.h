@@ -36,7 +36,7 @@ public:
     void Begin();  // to send, in a while, unless that is under way
     void ChooseAddress();
     bool MayTell() const;
-    Routine<bool> TellWithoutId(std::string events);  // true once they have arrived
+    Routine<bool> TellWithoutId(std::string events);  // a list in JSON; true once they have arrived
 
 private:
     bool CanUpload() const { return MayTell() && installId.IsSet(); }
@@ -44,6 +44,7 @@ private:
     Routine<> Upload();
     Routine<> UploadCounts();
     enum What { Events, Counts, Starts };
+    Routine<int> SendEvents(What what, const std::string& events, std::string sender);
     Routine<int> Send(What what, std::string body, std::string sender);
 
     platform::InstallId& installId;

@@ -16,8 +16,14 @@ constexpr int64_t longestPool = 16000;
 constexpr size_t longestWait = 1 << 20;
 constexpr double secondsToNextTry = 5;
 
+static int64_t TimeOf(const std::string& pool) { return std::strtoll(pool.c_str(), nullptr, 10); }  // 0: it has none
+
 EventStore::EventStore(std::string folder, size_t mostPools) : folder(std::move(folder)), mostPools(mostPools) {
-    pools = Files::List(this->folder, "*.rawevents");  // their names are times of one length
+    for (auto& pool : Files::List(this->folder, "*.rawevents")) {
+        pools.push_back(pool);
+        if (Files::Length(this->folder + "/" + pool) == 0) Remove(pool);
+    }
+    std::ranges::stable_sort(pools, {}, TimeOf);
     if (!pools.empty()) end = {pools.back(), Files::Length(this->folder + "/" + pools.back())};
 }
 
@@ -29,7 +35,7 @@ void EventStore::Add(std::string_view record) {
 void EventStore::BeginPool() {
     // In steps of 100 ns since the year 1601; never the same twice, whatever the player does to his clock.
     int64_t time = (engine::Clock::UtcMilliseconds() + 11'644'473'600'000) * 10'000;
-    time = std::max<int64_t>(time, std::strtoll(end.Pool.c_str(), nullptr, 10) + 1);
+    time = std::max(time, TimeOf(end.Pool) + 1);
     current = fmt::format("{:018}.rawevents", time);
     end = {current, 0};
     pools.push_back(current);
@@ -115,10 +121,10 @@ static std::string WholeEvents(std::string_view text) {
 }
 
 std::string EventStore::Since(const Place& place) {
-    if (end.Pool < place.Pool) end = place;
+    if (TimeOf(end.Pool) < TimeOf(place.Pool)) end = place;
     std::string events;
     for (auto& pool : pools) {
-        if (pool < place.Pool) continue;
+        if (TimeOf(pool) < TimeOf(place.Pool)) continue;
         const std::string text = Files::Read(folder + "/" + pool).value_or("");
         const size_t from = pool == place.Pool ? std::min(text.size(), static_cast<size_t>(place.Length)) : 0;
         const std::string whole = WholeEvents(std::string_view(text).substr(from));

@@ -1,5 +1,6 @@
 #include "game/analytics/UnregisteredDevice.h"
 
+#include "engine/base/Files.h"
 #include "game/analytics/Analytics.h"
 #include "game/analytics/Definitions.h"
 #include "game/foundation/JsonSerializer.h"
@@ -9,6 +10,8 @@
 namespace analytics {
 
 using platform::SystemInfo;
+
+int64_t SessionIdOf(std::string_view guid) { return static_cast<int64_t>(Fingerprint64(engine::ToLower(guid))); }
 
 UnregisteredDevice::UnregisteredDevice(ILocalStorage& storage)
     : stored(storage.Signed("corvane-analytics", "unregistered-device-session")) {
@@ -20,15 +23,14 @@ UnregisteredDevice::UnregisteredDevice(ILocalStorage& storage)
 
 Json UnregisteredDevice::Begin(int64_t id, double now) {
     const bool isOld = session.Id == 0 && !session.OldId.empty();
-    const GameStartedUnregisteredDevice event{
-        .DeviceId = SystemInfo::GetDeviceId(),
-        .LastSessionId = isOld ? static_cast<int64_t>(Fingerprint64(session.OldId)) : session.Id,
-        .LastSessionDuration = session.Duration,
-        .LastSessionTotalEvents = session.SummedCount,
-        .userId = SystemInfo::GetDeviceId(),
-        .platform = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID",
-        .versionName = SystemInfo::GetVersionName(),
-        .versionCode = std::to_string(SystemInfo::GetVersionCode())};
+    const GameStartedUnregisteredDevice event{.DeviceId = SystemInfo::GetDeviceId(),
+                                              .LastSessionId = isOld ? SessionIdOf(session.OldId) : session.Id,
+                                              .LastSessionDuration = session.Duration,
+                                              .LastSessionTotalEvents = session.SummedCount,
+                                              .userId = SystemInfo::GetDeviceId(),
+                                              .platform = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID",
+                                              .versionName = SystemInfo::GetVersionName(),
+                                              .versionCode = std::to_string(SystemInfo::GetVersionCode())};
     session = {.Id = id, .Starts = std::move(session.Starts), .StagingStarts = std::move(session.StagingStarts)};
     since = now;
     return ParametersOf(TypeOf<GameStartedUnregisteredDevice>, &event);

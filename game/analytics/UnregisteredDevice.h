@@ -19,6 +19,8 @@ struct EVENT("gameStartedUnregisteredDevice") GameStartedUnregisteredDevice {
     std::string userId, platform, versionName, versionCode;  // as DeviceFacts tells them of other phones
 };
 
+int64_t SessionIdOf(std::string_view guid);  // the same number if it is written in capitals
+
 class UnregisteredDevice {
 public:
     enum class To { Production, Staging };
