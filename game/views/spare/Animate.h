@@ -12,7 +12,7 @@ namespace views {
 class AnimateBase : public Component {
 public:
     FIELD() float duration = 0.25f;
-    FIELD() engine::Curve curve;  // from 0 to 1; without one nothing moves evenly
+    FIELD() engine::Curve curve;  // from 0 to 1; without one it moves evenly
 
 protected:
     Routine<> Animate(Vec3 from, Vec3 to, std::function<void(Vec3)> set) const;
