@@ -252,7 +252,7 @@ Routine<bool> AdNetwork::Show(AdFormat format, std::string place, std::function<
     else
         Log::Warning("Ads", "Could not show {} for {}.", what, provider);
     Request(format);
-    if (asking.IsTerminated()) asking.Start(services.form.AskIfDue());
+    co_await services.form.AskIfDue();  // before what he has earned flies to its counter
     co_return isEarned;
 }
 

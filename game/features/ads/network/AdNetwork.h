@@ -150,7 +150,6 @@ private:
     std::array<std::optional<AdInfo>, 3> latest;        // by format
     bool isStarting = false, isShowing = false, isQualityStarted = false;
     bool hasManyUnits = false;  // as the settings said when it started
-    Fiber asking;               // after the first one, while the player gets what he has earned
     std::vector<On> subscriptions;
 };
 
