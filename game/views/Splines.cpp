@@ -137,6 +137,11 @@ Routine<> CurvedMesh::ReverseAnimateMesh(int steps, float duration) {
     }
 }
 
+void CurvedMesh::Disabled() {
+    Renderer::Disabled();
+    mesh.Clear();
+}
+
 void CurvedMesh::Collect(std::vector<engine::Submesh>& submeshes) { submeshes.push_back({&mesh, material}); }
 
 }  // namespace views

@@ -78,6 +78,9 @@ public:
     Routine<> ReverseAnimateMesh(int steps, float duration);
     void Collect(std::vector<engine::Submesh>& submeshes) override;
 
+protected:
+    void Disabled() override;  // it comes back empty, and its owner draws it anew
+
 private:
     void Build(int removed);
     std::vector<Vec2> points;

@@ -55,6 +55,10 @@ TEST_F(DecorationTest, ARopeHangsBetweenItsEnds) {
     EXPECT_LT(points[5].y, -0.1f);
     EXPECT_GT(points[5].y, -100);
     EXPECT_NEAR(points[5].x, 50, 10);
+    std::vector<engine::Submesh> drawn;
+    rope.GetObject().Get<CurvedMesh>()->Collect(drawn);
+    EXPECT_EQ(drawn[0].mesh->vertices.front().color.a, 0);
+    EXPECT_EQ(drawn[0].mesh->vertices.back().color.a, 255);
 
     rope.AddForce({50, -1000}, 1e6f);
     Frames(2);

@@ -712,6 +712,8 @@ TEST_F(WidgetsTest, SplinesPassTheirNodesSmoothly) {
     EXPECT_TRUE(fiber.IsTerminated());
     EXPECT_EQ(drawn[0].mesh->vertices.size(), 4u);
     EXPECT_EQ(removed, 3);
+    for (const bool isThere : {false, true}) ribbon.GetObject().SetActive(isThere);
+    EXPECT_TRUE(drawn[0].mesh->vertices.empty()) << "nothing old comes back";
 }
 
 TEST_F(WidgetsTest, EachTaggedTextBeginsWithTheSizesOfItsTemplate) {

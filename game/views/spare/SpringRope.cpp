@@ -33,6 +33,11 @@ void SpringSegmentPath::AddForce(Vec2 center, float amount) {
     }
 }
 
+void SpringSegmentPath::Started() {
+    auto& ribbon = *GetObject().Get<CurvedMesh>();
+    if (ribbon.alphaCurve.KeyCount() == 0) ribbon.alphaCurve = engine::Curve::EaseInOut();
+}
+
 void SpringSegmentPath::Update() {
     if (!otherAnchor || std::ssize(particles) != numSegments + 1)
         particles.clear();

@@ -7,7 +7,8 @@
 
 namespace views {
 
-// Hangs between its object and the anchor, and draws itself as a ribbon.
+// Hangs between its object and the anchor, and draws itself as a ribbon, which comes out of nothing towards the anchor if it has
+// no alphaCurve.
 class COMPONENT() REQUIRES(views::CurvedMesh) SpringSegmentPath : public engine::Component {
 public:
     FIELD() int numSegments = 10;
@@ -24,6 +25,7 @@ public:
     void AddForce(Vec2 center, float amount);  // pushes away, less with the distance
 
 protected:
+    void Started() override;
     void Update() override;
 
 private:
