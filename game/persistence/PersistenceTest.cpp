@@ -223,6 +223,13 @@ TEST_F(PersistenceTest, ATableSaysWhichFormItHas) {
     EXPECT_EQ(GetSettingsFromRawData<PurseState>(run.settings, Json(), rich).Coins, 99);
 }
 
+TEST_F(PersistenceTest, AToolFindsWhereToShowAMember) {
+    const auto* coins = TypeOf<PurseState>.FindMember("Coins");
+    EXPECT_EQ(coins->Find("Category")->Text(), "Money");
+    EXPECT_EQ(coins->Find("Visibility")->Number(), static_cast<int>(VisibilityState::Always));
+    EXPECT_EQ(coins->Find("Key")->Text(), "co");
+}
+
 TEST_F(PersistenceTest, RestoresAllOrNothing) {
     Session run(folder);
     run.purse->Coins = 77;

@@ -2,11 +2,12 @@
 
 #include "engine/types/Marks.h"
 #include "game/foundation/Names.h"
+#include "game/persistence/spare/Inspected.h"
 
 namespace persistence {
 
 struct RECORD("purse") PurseState {
-    KEY("co") int Coins = 10;
+    CATEGORY("Money") VISIBILITY(Always) KEY("co") int Coins = 10;
     KEY("fr") int Frame = 0;
     KEY("it") std::map<std::string, int> Items;
     void MergeFromOther(const PurseState& newest, const PurseState* last) {
