@@ -4,6 +4,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/LocalStorage.h"
+#include "game/foundation/Logging.h"
 #include "game/persistence/Saved.h"
 
 namespace content {
@@ -78,6 +79,8 @@ void BundleLocator::Check(engine::Bundle& manifest) const {
         if (!manifest.Load<engine::DataAsset>(needed)) throw std::runtime_error(fmt::format("it has no {}", needed));
     if (auto database = manifest.Load<AssetBundleUrlDatabase>(InternalName(NameOf<AssetBundleUrlDatabase>())))
         database->Initialize();
+    if (!manifest.Load<ManifestRevisionAsset>(InternalName(NameOf<ManifestRevisionAsset>())))
+        Log::Error("ContentManifest", "Manifest bundle does not contain a revision file");
 }
 
 void BundleLocator::EnableDownloadedManifests() {
@@ -102,7 +105,9 @@ Routine<> ContentManifestTransition::Apply(ChangeInfo change) {
 
 std::string ContentRevision::Get() const {
     const auto named = assets.LoadAsset<ManifestRevisionAsset>();
-    return named ? named->revision : ownRevision;
+    if (named) return named->revision;
+    const bool isOwn = !locator.GetSource().IsDownloaded;
+    return isOwn ? ownRevision : "";  // a downloaded one has another, whether it says so or not
 }
 
 std::string ContentRevision::Describe() const {

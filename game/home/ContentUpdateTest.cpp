@@ -72,9 +72,12 @@ TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
     Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
     while (!loading.IsTerminated()) game.Frames(1);
     const std::string own = Main().AllTasks().at(0)->Title;
+    const auto& revision = game.Get<content::ContentRevision>();
+    EXPECT_NE(revision.Get(), "");
     List("a");
     EXPECT_EQ(Main().AllTasks().at(0)->Title, own) << "not while he looks at it";
     EXPECT_EQ(TitleAfterAChangeOfScreen(), "First");
+    EXPECT_EQ(revision.Get(), "") << "it names none, and has not that of the game";
     EXPECT_EQ(Main().CurrentChapter(), 3);
     EXPECT_EQ(game.Get<map::Map>().CurrentMap, "Main");
     loading.Start(game.Get<map::MapLoader>().UnloadMap());  // it takes a while to read
