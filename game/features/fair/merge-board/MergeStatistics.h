@@ -40,7 +40,10 @@ struct EVENT("mergeTaskCompleted", "MergeBoard") MergeTaskCompleted : MergeBoard
     std::string TokenType = "other";  // Type of tokens received
     int TaskProgression = 0;          // Amount of tasks completed by player
 };
-struct EVENT() PhotoAlbumAnalyticsBaseEvent : MergeBoardAnalyticsBaseEvent {
+struct EVENT() PhotoAlbumAnalyticsBaseEvent : analytics::BasicEvent {
+    DESCRIPTION("Active Feature Instance ID for Merge Feature containing Photo Album")
+    std::string MergeFeatureInstanceId;
+    std::string MergeLevelSessionId;          // Unique random identifier of the Merge Board session
     std::string PhotoAlbumFeatureInstanceId;  // Active Feature Instance ID for Photo Album
 };
 // Player receives a photo or group photo
