@@ -99,6 +99,15 @@ TEST(MeshesTest, AnOutlineWithADentBecomesAMeshThatCanBeAsked) {
         object.DestroyNow();
     }
     EXPECT_TRUE(Triangulate({{0, 0}, {1, 1}}).empty());
+
+    const auto block = GetExtrudedOutlineMesh(dented, 4, {2, 1});
+    EXPECT_EQ(block.vertices.size(), 10u);
+    EXPECT_EQ(block.indices.size(), 3u * (5 * 2 + 3 * 2));
+    auto& object = engine::Object::Create("block");
+    EXPECT_EQ(DoMeshRayCast(object.transform, block, {4, 9, 2}, {0, -1, 0}), Vec3(4, 4, 2)) << "its lid";
+    EXPECT_EQ(DoMeshRayCast(object.transform, block, {4, -9, 2}, {0, 1, 0}), Vec3(4, -4, 2)) << "its floor";
+    EXPECT_EQ(DoMeshRayCast(object.transform, block, {4, 0, -9}, {0, 0, 1}), Vec3(4, 0, 0)) << "a wall";
+    object.DestroyNow();
 }
 
 TEST(BackgroundsTest, GroundFadesOutsideOfItsOutline) {

@@ -73,12 +73,23 @@ TEST(TransformModifierTest, AThingStandsElsewhereWithAnotherLook) {
     object Bench +MapObjectID +MapProp defaultVariationID=1 +TransformMapPropModifier targetProp=/Cat storedTransforms=[{"variationName":"Long","localPosition":[30,0,0],"localScale":[2,2,2]}]
         object Short +MapPropVariation id=1
         object Long +MapPropVariation id=2
+        object High +MapPropVariation id=3
     object Cat 10,0,0 +MapObjectID +MapProp)");
     const auto place = [&] { return area.FindChild("Cat")->transform.LocalPosition().x; };
     EXPECT_EQ(place(), 10);
     world.Get<MapProp>("Bench").SetCurrentVariation(2);
     EXPECT_EQ(place(), 30);
     EXPECT_EQ(area.FindChild("Cat")->transform.LocalScale(), Vec3(2));
+
+    auto& modifier = world.Get<TransformMapPropModifier>("Bench");
+    area.FindChild("Cat")->transform.SetLocalPosition({50, 0, 0});
+    modifier.UpdateVariation(*world.Get<MapProp>("Bench").GetVariation(3));
+    area.FindChild("Cat")->transform.SetLocalPosition({70, 0, 0});
+    modifier.RefreshVariations();
+    for (auto& [look, x] : {std::pair(1, 70), {2, 30}, {3, 50}}) {
+        world.Get<MapProp>("Bench").SetCurrentVariation(look);
+        EXPECT_EQ(place(), x) << look;
+    }
 }
 
 TEST(UploadedAreasTest, WhatTheWebLacksIsNamedUnlessItComesWithTheGame) {

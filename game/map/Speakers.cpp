@@ -84,9 +84,10 @@ void MapSpeaker::SetIsSpeaking(bool speaks) {
     if (std::exchange(isSpeaking, speaks) != speaks) OnSpeakChange.Raise(speaks);
 }
 
-Vec3 MapSpeaker::Mouth() const {
-    if (auto* head = GetObject().FindBelow<IMapSpeakerPositionable>()) return head->GetWorldPosition();
-    return GetTransform().PointToWorld(speechBubbleLocation);
+Vec3 MapSpeaker::Mouth() {
+    auto* found = GetObject().FindBelow<IMapSpeakerPositionable>();
+    if (std::exchange(head, found) != found && found) found->CalculateBonePosition();
+    return found ? found->GetWorldPosition() : GetTransform().PointToWorld(speechBubbleLocation);
 }
 
 // After the map's camera has its place in this frame.

@@ -62,8 +62,9 @@ protected:
 
 private:
     void SetIsSpeaking(bool speaks);
-    Vec3 Mouth() const;
+    Vec3 Mouth();
     Handle<SpeechBubble> speechBubble;
+    Handle<IMapSpeakerPositionable> head;
     Handle<engine::Camera> camera;
     int linesSaid = 0;
     bool isSpeaking = false, isListening = false;

@@ -50,6 +50,12 @@ Routine<> StoryMaps::SetUp(const ITaskInfo* task, map::IMapController* shown, Ch
     co_await needs.map.WaitForAreas(patience);
 }
 
+// It is off until then; what belongs to a prop is there with that.
+static bool ComesOnlyWithATask(const map::MapMoveable& who) {
+    const auto* own = who.GetObject().Get<map::MapDisablable>();
+    return own && own->disableByDefault && !who.GetObject().FindAbove<map::MapProp>();
+}
+
 void StoryMaps::Prepare(TaskRunContext& run) {
     awaited = run.Info.MapId;
     holds.push_back(run.BlockWhile([this] { return !change.IsTerminated(); }));
@@ -63,6 +69,8 @@ void StoryMaps::Prepare(TaskRunContext& run) {
     cast.insert(actors.begin(), actors.end());
     for (auto* names : {&cast, &actors}) names->erase("");  // most actions are about nobody
     ClearStage();
+    for (auto* who : needs.map.AreasService.IterateComponents<map::MapMoveable>())
+        if (ComesOnlyWithATask(*who)) needs.map.Switch(map::IdOf(*who), false);  // an earlier one has left it there
     const auto fades = run.Task.GetActionsOfType<MapActionFade>();
     if (std::ranges::none_of(fades, [](auto* fade) { return IsDark(fade->fadeBehaviour); })) Go(false);
 }
@@ -81,8 +89,7 @@ void StoryMaps::ChangeCast() {
         auto& object = who->GetObject();
         const bool belongsToMap = object.Get<map::MapCamera>() || object.FindAbove<map::MapProp>();
         if (belongsToMap) continue;
-        const auto* own = object.Get<map::MapDisablable>();
-        if (actors.contains(map::IdOf(*who)) && !(own && own->disableByDefault)) object.SetActive(true);
+        if (actors.contains(map::IdOf(*who)) && !ComesOnlyWithATask(*who)) object.SetActive(true);
         if (!object.IsActive() || cast.contains(map::IdOf(*who))) continue;
         object.SetActive(false);
         away.emplace_back(object);

@@ -63,6 +63,7 @@ TEST(StoryMapsTest, WhoDoesSomethingInATaskIsThereOnceItHasTurnedDark) {
     auto& area = garden->Create();
     world.GetMap().AddArea(area);
     for (auto& one : area.Children()) one->SetActive(one->name == "Crow" || one->name == "Hen" || one->name == "Jay");
+    world.GetMap().Switch("Kite", true);  // by an earlier task
     const auto task = engine::Template::Read(ReadTask("task \"A visit\"\nOwl to Hen: Who?\nSpeak who=Crow "
                                                       "text=Me!\nPlace who=Fox at=[1,2]\nPlace who=Kite at=[3,4]",
                                                       "Visit"),
@@ -71,6 +72,7 @@ TEST(StoryMapsTest, WhoDoesSomethingInATaskIsThereOnceItHasTurnedDark) {
     TaskRunContext run(*task->Root().Get<MapTask>(), info, world);
     game.Get<TaskRunEvents>().TaskRunStarted.Raise(run);
     EXPECT_FALSE(area.FindChild("Fox")->IsActive());
+    game.Seconds(0.1f);
     game.Get<StoryFadeEvents>().FadeCompleted.Raise(FadeType::FadeToBlack);
     EXPECT_TRUE(area.FindChild("Fox")->IsActive());
     EXPECT_FALSE(area.FindChild("Owl")->IsActive()) << "it is only heard";

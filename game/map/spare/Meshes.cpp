@@ -70,4 +70,26 @@ std::vector<uint16_t> Triangulate(const std::vector<Vec2>& outline) {
     return triangles;
 }
 
+engine::Mesh GetExtrudedOutlineMesh(const std::vector<Vec2>& outline, float height, Vec2 scale) {
+    engine::Mesh mesh;
+    const size_t count = outline.size();
+    for (const float y : {height, -height})
+        for (const Vec2 corner : outline)
+            mesh.vertices.push_back({.position = {scale.x * corner.x, y, scale.y * corner.y}});
+    const auto add = [&](size_t a, size_t b, size_t c) {
+        for (const size_t corner : {a, b, c}) mesh.indices.push_back(static_cast<uint16_t>(corner));
+    };
+    for (size_t i = 0; i < count; ++i) {
+        const size_t next = (i + 1) % count;
+        add(i, i + count, next + count);
+        add(i, next + count, next);
+    }
+    const auto flat = Triangulate(outline);
+    for (size_t i = 0; i + 2 < flat.size(); i += 3) {
+        add(flat[i], flat[i + 2], flat[i + 1]);
+        add(flat[i] + count, flat[i + 1] + count, flat[i + 2] + count);
+    }
+    return mesh;
+}
+
 }  // namespace map

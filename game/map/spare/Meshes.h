@@ -23,4 +23,7 @@ float SignedArea(const std::vector<Vec2>& outline);  // below zero if it runs cl
 // Three corners for each triangle. The outline may have dents; where it crosses itself some are missing.
 std::vector<uint16_t> Triangulate(const std::vector<Vec2>& outline);
 
+// Walls along an outline on the ground (x and z), with a lid as high above it as the floor is below.
+engine::Mesh GetExtrudedOutlineMesh(const std::vector<Vec2>& outline, float height, Vec2 scale);
+
 }  // namespace map

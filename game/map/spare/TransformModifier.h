@@ -17,6 +17,9 @@ public:
     FIELD() Handle<MapProp> targetProp;
     FIELD() std::vector<StoreableTransform> storedTransforms;
 
+    void UpdateVariation(const MapPropVariation& variation);  // with this look it shall stand as it does now
+    void RefreshVariations();                                 // and with each that has no place of its own yet
+
 protected:
     void Run(const MapPropVariation& currentVariation) override;
 };
