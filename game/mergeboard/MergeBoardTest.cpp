@@ -242,7 +242,9 @@ TEST(MergeGameTest, PiecesWithSenselessNumbersStillWork) {
     roses.Others[0].Cost = -3;
     roses.Others[0].MaxSpawns = 0;
     roses.Chain[0].WebCost = -1;
+    chains.at("Wool").Others[0].Eats = {{"Rose2"}, {"Fruit2"}, {"Tea1"}};
     const PieceSet pieces(std::move(chains));
+    EXPECT_EQ(pieces.Get("Sheep").GetTotalPieceCount(), 2) << "its bar has two parts";
     const auto& shed = pieces.Get("Shed");
     EXPECT_EQ(shed.Cost, 0);
     EXPECT_EQ(shed.MaxSpawns, 1);
@@ -266,6 +268,25 @@ TEST(MergeGameTest, AFixedPieceStaysWhereItIsAndWorks) {
     EXPECT_EQ(game.HandleInput({{2, 0}, {0, 0}, true}).Type, Type::Invalid);
     EXPECT_EQ(game.HandleInput({{0, 0}, {0, 0}}).Type, Type::Select);
     EXPECT_EQ(game.HandleInput({{0, 0}, {0, 0}}).Type, Type::Spawn);
+}
+
+TEST(MergeGameTest, SceneryCanNotBeTouchedNorWhatItCovers) {
+    for (const char* scenery : {"Rose1", "Crate"}) {
+        auto chains = PieceSet::ReadFolder("assets/resources/MergeBoard/Pieces.list");
+        for (auto& [_, chain] : chains)
+            for (auto* pieces : {&chain.Chain, &chain.Others})
+                for (auto& piece : *pieces) piece.IsScenery = piece.Id == scenery;
+        const PieceSet pieces(std::move(chains));
+        PlainWorld world;
+        LevelData level;
+        level.BoardData = BoardPlan{"", {"Rose1 #Rose2 Rose2"}}.ToBoardData();
+        const MergeGame game(pieces, Content().Objectives, std::move(level), world, 1);
+        const bool isRose = std::string_view(scenery) == "Rose1";
+        EXPECT_EQ(game.CanBePickedUp({0, 0}), !isRose);
+        EXPECT_EQ(game.CanMove(*game.GetBoard().Get({0, 0})), !isRose);
+        EXPECT_EQ(game.CanBePickedUp({1, 0}), isRose);
+        EXPECT_TRUE(game.CanBePickedUp({2, 0}));
+    }
 }
 
 TEST(MergeGameTest, ABubbleIsBoughtOrBurstsWithWhatIsInside) {

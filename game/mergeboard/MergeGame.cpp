@@ -394,6 +394,8 @@ void MergeGame::Unpause(const PiecePtr& piece) {
 bool MergeGame::CanBePickedUp(Coord at) const {
     auto piece = board.Get(at);
     if (!piece || (piece->Is(PieceRole::Empty) && !board.IsCovered(at))) return false;
+    for (int layer = 0; layer < Layer::Count; ++layer)
+        if (const auto there = board.Get(at, layer); there && there->Definition->IsScenery) return false;
     return !onlyCells || Contains(*onlyCells, at);
 }
 

@@ -90,7 +90,9 @@ public:
     // ---- A piece ----
     bool CanBePickedUp(Coord at) const;  // something lies there
     bool CanMove(const Piece& piece) const {
-        return !piece.Is(PieceRole::Empty) && !piece.Definition->IsFixed && !board.IsCovered(piece.At);
+        const PieceDefinition& definition = *piece.Definition;
+        return !piece.Is(PieceRole::Empty) && !definition.IsFixed && !definition.IsScenery &&
+               !board.IsCovered(piece.At);
     }
     bool IsAvailableForMerge(const Piece& piece) const;
     bool IsWaiting(const Piece& piece) const { return GetRemainingWaitTime(piece) > 0; }

@@ -22,6 +22,7 @@ PieceSet::PieceSet(std::map<std::string, PieceChain> given) : chains(std::move(g
         // A number that makes no sense stops nobody's game.
         piece.Cost = std::max(piece.Cost, 0);
         piece.MaxSpawns = std::max(piece.MaxSpawns, 1);
+        if (piece.Eats.size() > 2) piece.Eats.resize(2);
     };
     for (auto& [_, chain] : chains) {
         for (int level = 0; auto& piece : chain.Chain) add(piece, &chain.Chain, ++level);
@@ -40,8 +41,7 @@ PieceSet::PieceSet(std::map<std::string, PieceChain> given) : chains(std::move(g
         }
         for (auto& food : piece.Eats) Get(food.Piece);
         if (piece.IsSpawner() && weights <= 0) throw std::runtime_error(id + " spawns nothing");
-        if (piece.Role == PieceRole::Consumer && (piece.Eats.empty() || piece.Eats.size() > 2))
-            throw std::runtime_error(id + " must eat one or two kinds of pieces");
+        if (piece.Role == PieceRole::Consumer && piece.Eats.empty()) throw std::runtime_error(id + " eats nothing");
     }
 }
 

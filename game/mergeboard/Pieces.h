@@ -47,8 +47,9 @@ struct PieceDefinition {
     KEY("about") std::string Description;  // none: made from what it does
     KEY("role") PieceRole Role = PieceRole::Item;
     KEY("keep") bool CanNotBeSold = false;
-    KEY("fixed") bool IsFixed = false;  // can't be dragged, and nothing is dropped there but what it eats
-    KEY("web") int WebCost = 20;        // coins that take away a web over it; less than 0: only a merge does
+    KEY("fixed") bool IsFixed = false;      // can't be dragged, and nothing is dropped there but what it eats
+    KEY("scenery") bool IsScenery = false;  // a press on it does nothing
+    KEY("web") int WebCost = 20;            // coins that take away a web over it; less than 0: only a merge does
 
     // Whoever spawns.
     KEY("cost") int Cost = 1;          // energy for each piece
@@ -57,7 +58,7 @@ struct PieceDefinition {
     KEY("rest") int DowntimeInSeconds = 0;  // of a consumer: until it has digested
     KEY("skip") float SkipCost = 0.1f;      // coins for each second of rest left
     KEY("spawns") std::vector<SpawnChance> Spawns;
-    KEY("eats") std::vector<PieceToConsume> Eats;  // at most two kinds
+    KEY("eats") std::vector<PieceToConsume> Eats;  // the first two kinds
 
     // A merge may leave a second one in a bubble.
     KEY("bubbleChance") int BubbleChance = 0;  // percent
