@@ -4,6 +4,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/gifts/engagement-rewards/RewardsConsole.h"
 #include "game/liveops/FeatureManager.h"
 
 namespace features::engagement_rewards {
@@ -147,6 +148,21 @@ TEST_F(EngagementRewardsTest, WhoFollowsAnotherLinkWhileOneFailsFindsItsGift) {
     game.Play("until EngagementRewardsFailedView");
     game.Await<views::UIView>().Close();
     game.Play("until EngagementRewardsClaimView");
+}
+
+TEST_F(EngagementRewardsTest, TheConsoleTakesGiftsWhileItStillTellsOfThem) {
+    game.backend.answers[backend::EngagementRewardGet.path] = [this](const Json& wanted) {
+        return Json::Parse(wanted["rewardId"].Text() == "summer" ? reward : R"({"returnCode": -404})");
+    };
+    game.backend.secondsToAnswer = 1;
+    for (auto* link : {"garden://engagement-reward/gone", "garden://engagement-reward/summer"})
+        game.Get<platform::DeepLinksController>().NotifyDeepLinkHandlers(link);
+    auto& rewards = game.Get<EngagementRewards>();
+    GetRewards(rewards);
+    ConsumeRewards(rewards);
+    game.Seconds(2.5f);
+    EXPECT_EQ(Coins(), 50);
+    EXPECT_EQ(First(), "");
 }
 
 TEST_F(EngagementRewardsTest, WithoutTheServiceTheLinkIsKept) {

@@ -7,7 +7,6 @@
 namespace features::engagement_rewards {
 
 static const Category category = "EngagementRewards";
-static Fiber asking;  // one of these at a time
 
 std::string PrintPendingRewardIdentifiers(EngagementRewards& rewards) {
     std::string lines;
@@ -15,7 +14,8 @@ std::string PrintPendingRewardIdentifiers(EngagementRewards& rewards) {
     return lines.empty() ? "No Reward Identifiers." : lines;
 }
 
-static std::string ForEach(EngagementRewards& rewards, Routine<> (*ask)(EngagementRewards&, std::string)) {
+static std::string ForEach(EngagementRewards& rewards, Fiber& asking,
+                           Routine<> (*ask)(EngagementRewards&, std::string)) {
     const auto all = rewards.pending.All();
     if (all.empty()) return "No rewards identifiers";
     if (asking.IsTerminated())
@@ -28,6 +28,7 @@ static std::string ForEach(EngagementRewards& rewards, Routine<> (*ask)(Engageme
 static Routine<> Describe(EngagementRewards& rewards, std::string identifier) {
     Log::Info(category, "Fetch reward for identifier: {}", identifier);
     const auto found = co_await rewards.needs.backend.Call(backend::EngagementRewardGet, {identifier});
+    if (found.code == backend::ReturnCode::NotFound) rewards.pending.Remove(identifier);
     if (!found.WasSuccessful() || !found.result.Reward) {
         Log::Info(category, "Rewards could not be fetched this time.");
         co_return;
@@ -43,7 +44,13 @@ static Routine<> Consume(EngagementRewards& rewards, std::string identifier) {
     Log::Info(category, "{}", answer.granted ? "Consume succeeded" : "Consume failed");
 }
 
-std::string GetRewards(EngagementRewards& rewards) { return ForEach(rewards, Describe); }
-std::string ConsumeRewards(EngagementRewards& rewards) { return ForEach(rewards, Consume); }
+std::string GetRewards(EngagementRewards& rewards) {
+    static Fiber asking;
+    return ForEach(rewards, asking, Describe);
+}
+std::string ConsumeRewards(EngagementRewards& rewards) {
+    static Fiber asking;
+    return ForEach(rewards, asking, Consume);
+}
 
 }  // namespace features::engagement_rewards
