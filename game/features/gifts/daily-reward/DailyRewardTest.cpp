@@ -1,5 +1,6 @@
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
+#include "engine/particles/ParticleSystem.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
@@ -71,6 +72,12 @@ TEST_F(DailyRewardTest, ThePlayerSeesAllOfIt) {
     level = 0;
     ComeBack(day);
     EXPECT_FALSE(IsShown()) << "too early in the game";
+}
+
+TEST_F(DailyRewardTest, TheGiftSparklesForAsLongAsItWaits) {
+    auto& view = game.Await<DailyRewardView>();
+    game.Seconds(5);
+    EXPECT_TRUE(view.days[0]->shimmer->FindBelow<engine::ParticleSystem>()->IsPlaying());
 }
 
 TEST_F(DailyRewardTest, WhoIsAtTheLastLevelThatThereIsNeedsNoLaterOne) {
