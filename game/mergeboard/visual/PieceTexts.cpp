@@ -35,14 +35,18 @@ static std::vector<PieceToConsume> MissingFood(const Piece& consumer) {
 }
 
 // How often it still gives something, and what comes then.
-static std::string TapsLeft(const Piece& spawner) {
-    const auto& definition = *spawner.Definition;
-    const std::string text = definition.IsFinite                ? L::Get("Items left: {0}, then it's gone")
-                             : !definition.Eats.empty()         ? L::Get("Items left: {0}, then it's hungry")
-                             : definition.DowntimeInSeconds > 0 ? L::Get("Items left: {0}, then it rests")
-                                                                : L::Get("Items left: {0}");
+static std::string TapsLeft(const PieceDefinition& spawner, int spawned) {
+    const std::string text = spawner.IsFinite                ? L::Get("Items left: {0}, then it's gone")
+                             : !spawner.Eats.empty()         ? L::Get("Items left: {0}, then it's hungry")
+                             : spawner.DowntimeInSeconds > 0 ? L::Get("Items left: {0}, then it rests")
+                                                             : L::Get("Items left: {0}");
     // An update may have taken some away; one more comes in any case.
-    return With(text, std::to_string(std::max(definition.MaxSpawns - spawner.Spawner->SpawnCount, 1)));
+    return With(text, std::to_string(std::max(spawner.MaxSpawns - spawned, 1)));
+}
+
+static PieceDescription WhatItGives(const PieceDefinition& spawner, int spawned) {
+    if (spawner.IsFinite) return {TapsLeft(spawner, spawned)};  // a surprise
+    return {TapsLeft(spawner, spawned), AllItGives(spawner)};
 }
 
 static std::string DescribeKind(const PieceSet& pieces, const PieceDefinition& piece) {
@@ -53,8 +57,21 @@ static std::string DescribeKind(const PieceSet& pieces, const PieceDefinition& p
 static PieceDescription DescribeSpawner(const MergeGame& game, const Piece& piece) {
     if (game.IsWaiting(piece)) return {L::Get("Needs a little rest.")};
     if (!game.CanSpawn(piece)) return {L::Get("Still wants:"), MissingFood(piece)};
-    if (piece.Definition->IsFinite) return {TapsLeft(piece)};  // a surprise
-    return {TapsLeft(piece), AllItGives(*piece.Definition)};
+    return WhatItGives(*piece.Definition, piece.Spawner->SpawnCount);
+}
+
+static PieceDescription WithKind(const PieceSet& pieces, const PieceDefinition& piece, PieceDescription does) {
+    const std::string kind = DescribeKind(pieces, piece);
+    if (!kind.empty()) does.Text = kind + "\n" + does.Text;  // the pictures belong to the last words
+    return does;
+}
+
+PieceDescription DescribePiece(const PieceSet& pieces, const PieceDefinition& piece) {
+    // Who eats says how he is just now.
+    if (piece.Role != PieceRole::Consumer && !piece.Description.empty()) return {L::Get(piece.Description)};
+    if (!piece.IsSpawner()) return {DescribeKind(pieces, piece)};
+    return WithKind(pieces, piece,
+                    piece.Eats.empty() ? WhatItGives(piece, 0) : PieceDescription{L::Get("Still wants:"), piece.Eats});
 }
 
 PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {
@@ -69,13 +86,9 @@ PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {
         if (!next) return {L::Get(piece.Definition->Description)};
         return {With(L::Get("Tap it: {0}!"), Marked(*next)), {{next->Id}}};
     }
-    // Who eats says how he is just now.
-    if (!piece.Consumer() && !piece.Definition->Description.empty()) return {L::Get(piece.Definition->Description)};
-    const std::string kind = DescribeKind(game.Pieces(), *piece.Definition);
-    if (!piece.Spawner) return {kind};
-    auto description = DescribeSpawner(game, piece);
-    if (!kind.empty()) description.Text = kind + "\n" + description.Text;  // the pictures belong to the last words
-    return description;
+    if (!piece.Spawner || (!piece.Consumer() && !piece.Definition->Description.empty()))
+        return DescribePiece(game.Pieces(), *piece.Definition);
+    return WithKind(game.Pieces(), *piece.Definition, DescribeSpawner(game, piece));
 }
 
 }  // namespace mergeboard

@@ -14,5 +14,6 @@ struct PieceDescription {
     std::vector<PieceToConsume> Pictures;  // all that it gives, or that it still wants
 };
 PieceDescription DescribePiece(const MergeGame& game, const Piece& piece);
+PieceDescription DescribePiece(const PieceSet& pieces, const PieceDefinition& piece);  // as it will come onto the board
 
 }  // namespace mergeboard

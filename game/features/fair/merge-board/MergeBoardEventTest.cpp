@@ -29,6 +29,7 @@
 #include "game/map/PropsModel.h"
 #include "game/match3/effects/EffectPool.h"
 #include "game/mergeboard/Headless.h"
+#include "game/mergeboard/visual/PieceTexts.h"
 #include "game/persistence/UserSettings.h"
 #include "game/rewards/RewardView.h"
 #include "game/tutorials/Tutorials.h"
@@ -1326,6 +1327,24 @@ TEST_F(MergeBoardEventTest, BelowTheBoardOneSeesAllThatSomethingGivesOrWants) {
     EXPECT_EQ(picturesOf("Rose1"), "");
     feature->fair.Data()->RewardedPiecesQueue = {"Tea5"};
     EXPECT_EQ(picturesOf("RewardBox"), "Tea5 ");
+}
+
+TEST_F(MergeBoardEventTest, WhatSomethingIsForCanBeToldBeforeItLiesOnTheBoard) {
+    auto& view = JoinAsOldHand();
+    const MergeGame& board = *view.Game();
+    const auto inWords = [](const PieceDescription& description) {
+        std::string all = description.Text;
+        for (auto& [piece, amount] : description.Pictures) all += fmt::format(" {} {}", amount, piece);
+        return all;
+    };
+    for (auto& [_, chain] : board.Pieces().Chains())
+        for (auto* all : {&chain.Chain, &chain.Others})
+            for (auto& kind : *all) {
+                if (kind.IsCover() || kind.Role == PieceRole::RewardBox) continue;  // they tell of what is in them
+                const PiecePtr piece = Put(view, kind.Id.c_str());
+                EXPECT_EQ(inWords(DescribePiece(board.Pieces(), kind)), inWords(DescribePiece(board, *piece)));
+                view.Game()->GetBoard().Remove(piece);
+            }
 }
 
 TEST_F(MergeBoardEventTest, AMakerThatIsMergedItselfSaysSoAndLeadsOnToItsOwnChain) {
