@@ -99,6 +99,12 @@ void InventoryService::Consume(const std::string& item, int amount, Tag analytic
     Record({item, -amount, std::move(analyticsTag)}, before);
 }
 
+void InventoryService::PayOnce(const std::string& thing, const std::string& item, int price, Tag analyticsTag) {
+    if (GetAmount(item) < price) return;
+    state->boughtOnce[thing] = {item, price};
+    Consume(item, price, std::move(analyticsTag));
+}
+
 void InventoryService::Set(const std::string& item, int amount, Tag analyticsTag) {
     const int before = std::exchange(state->items[item], amount);
     Record({item, amount, std::move(analyticsTag)}, before);
@@ -136,9 +142,16 @@ void InventoryService::TellOfMerged() {
 
 void InventoryPersistableState::MergeFromOther(const InventoryPersistableState& newest,
                                                const InventoryPersistableState* last) {
+    std::map<std::string, int64_t> paidTwice;
+    for (auto& [thing, price] : newest.boughtOnce) {
+        if (last && boughtOnce.contains(thing) && !last->boughtOnce.contains(thing))
+            paidTwice[price.ItemId] += price.Amount;
+        boughtOnce[thing] = price;
+    }
     for (auto& [item, amount] : newest.items) {
         const bool isLarger = !last || item == InventoryItem::Life;
-        const int64_t sum = isLarger ? std::max(amount, Get(item)) : int64_t{amount} + Get(item) - last->Get(item);
+        const int64_t sum =
+            isLarger ? std::max(amount, Get(item)) : int64_t{amount} + Get(item) - last->Get(item) + paidTwice[item];
         items[item] = static_cast<int>(std::clamp<int64_t>(sum, 0, INT32_MAX));
         merged.insert(item);
     }

@@ -22,6 +22,8 @@ struct RECORD("in") InventoryPersistableState {
     KEY("it") std::map<std::string, int> items;
     // By a meeting with another phone of which nobody has heard yet; also if nothing changed.
     std::set<std::string> merged{};
+    // What he can have only once and has bought, and its price. Who has done so on two phones pays once.
+    KEY("once") std::map<std::string, ItemAmount> boughtOnce{};
 
     // What the player has gained or lost elsewhere since the last common state comes on top; of lives, the larger number.
     void MergeFromOther(const InventoryPersistableState& newest, const InventoryPersistableState* last);
@@ -57,6 +59,8 @@ public:
     void Add(const std::string& item, int amount, Tag analyticsTag, std::string purchaseSessionId = {},
              std::string purchaseTransactionId = {});
     void Consume(const std::string& item, int amount, Tag analyticsTag);  // nothing if there is less than that
+    // The same for a thing that he can have only once: he may buy it on his other phone too, before the two have met.
+    void PayOnce(const std::string& thing, const std::string& item, int price, Tag analyticsTag);
     void Set(const std::string& item, int amount, Tag analyticsTag);
     int GetAmount(const std::string& item) const { return state->Get(item); }
     int Coins() const { return GetAmount(InventoryItem::Coin); }

@@ -100,7 +100,7 @@ void TaskCompletion::TaskWillEnd(const ITaskInfo& task) {
 void TaskCompletion::Complete(const ITaskInfo& task, const std::optional<TaskCost>& price) {
     auto& story = storylines.GetStorylineForTask(task);
     if (task.Chapter < story.CurrentChapter() || story.IsTaskCompleted(task.ID)) return;
-    if (price) inventory.Consume(price->Currency, price->Amount, price->AnalyticsTag);
+    if (price) inventory.PayOnce(task.ID, price->Currency, price->Amount, price->AnalyticsTag);
     story.CompleteTask(task);
 }
 

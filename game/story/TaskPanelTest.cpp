@@ -5,6 +5,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/FlyingStars.h"
+#include "game/story/StoryController.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/ViewManager.h"
@@ -220,6 +221,30 @@ TEST_F(TaskPanelTest, WhatHisOtherPhoneHasDoneMeanwhileIsNoLongerOffered) {
     game.Await<TaskPanelView>().Chose.Raise({.task = &next, .stars = next.StarsRequired});
     game.Seconds(3);
     EXPECT_EQ(bought, fmt::format("{} {}, ", next.ID, next.StarsRequired));
+}
+
+// Before the two have met.
+TEST_F(TaskPanelTest, ATaskThatHeHasBoughtOnBothPhonesIsPaidOnce) {
+    auto& settings = game.Get<persistence::UserSettings>();
+    auto& items = *settings.GetSettings<economy::InventoryPersistableState>();
+    auto& story = *settings.GetSettings<MainStorylinePersistableState>();
+    const auto buy = [&](const ITaskInfo& task) {
+        game.Get<TaskCompletion>().Complete(task, TaskCost{"star", 3, "Test"});
+    };
+    const auto before = story;
+    const auto& task = *main.GetActiveTasks().front();
+    for (const int had : {3, 5, 9}) {
+        story = before;
+        items = {};
+        inventory.Set("star", had, std::nullopt);
+        const auto last = items;
+        buy(task);
+        const auto there = std::exchange(items, last);
+        story = before;
+        buy(task);
+        items.MergeFromOther(there, &last);
+        EXPECT_EQ(inventory.GetAmount("star"), had - 3);
+    }
 }
 
 // A gift may hold stars, and others may come from another phone.
