@@ -21,6 +21,8 @@ void LevelAttemptsPersistableState::MergeFromOther(const LevelAttemptsPersistabl
     if (!last || KnowsBetter(newest, *this, *last, standing)) *this = newest;
 }
 
+bool LevelAttempts::HasWon(int humanNumber) const { return levels.CurrentLevel() >= humanNumber; }
+
 void LevelAttempts::LevelEnded(bool completed) {
     state->MainLevelProgression = levels.CurrentLevel() + completed;
     state->AttemptsForLastLevel = completed ? 0 : state->AttemptsForLastLevel + 1;

@@ -24,6 +24,7 @@ public:
     LevelAttempts(persistence::UserSettings& settings, MainLevelsManager& levels) : state(settings), levels(levels) {}
     int GetAttempts() const { return state->AttemptsForLastLevel; }  // also those that he left before the first move
     int GetAttemptsWithMoves() const { return state->AttemptsForLastLevel - state->WithoutMove; }
+    bool HasWon(int humanNumber) const;
     void LevelEnded(bool completed);
     void LeftBeforeFirstMove();  // in place of that
 

@@ -97,9 +97,11 @@ void LevelResults::Decide(LevelEndState end, int coins) {
     decided.EndState = end;
     decided.Coins = coins;
     decided.WasClosed = !std::exchange(attempt, nullptr);
+    decided.WasWonSince =
+        decided.WasClosed && !decided.IsWon() && !decided.ComesAgain() && attempts.HasWon(decided.LevelHumanNumber);
     open.LevelAttemptEnded = true;
     Save();
-    attempts.LevelEnded(decided.IsWon());
+    if (!decided.WasWonSince) attempts.LevelEnded(decided.IsWon());  // else it would count for the next one
     LevelDecided.Raise(decided);
     if (Settle) Settle(decided);
 }

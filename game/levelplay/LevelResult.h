@@ -55,6 +55,7 @@ inline constexpr std::string_view levelsThatComeAgain = "EOC";  // the kind of p
 struct LevelResult {
     LevelEndState EndState = LevelEndState::Abandoned;  // or Completed, or Failed: out of moves, and no more wanted
     bool WasClosed = false;                             // the game was, in the middle of the level: a start tells of it
+    bool WasWonSince = false;                           // and he has won it meanwhile, on his other phone
     int Coins = 0;                                      // that the win gives
     KEY("levelSessionId") std::string LevelSessionId;
     KEY("playFlowContextIdentifier") std::string PlayFlowContextIdentifier;  // "Main" …

@@ -19,9 +19,14 @@ void LeagueInstanceCustomData::MergeFromOther(const LeagueInstanceCustomData& ne
         JoinedInstanceId = newest.JoinedInstanceId;
         TournamentBucketId = newest.TournamentBucketId;
     }
-    // A run that he has lost or saved on one of them doesn't come back from the other.
+    // A run that he has lost or saved on one of them doesn't come back from the other. Where it has ended on both, each has
+    // begun one of its own.
+    const bool areNew = last && std::min(RunsEnded, newest.RunsEnded) > last->RunsEnded;
+    const int wonSince = areNew ? PendingLeagueProgress + newest.PendingLeagueProgress : 0;
     persistence::AddUp(*this, newest, last, &Data::QualifyingGoalProgress, &Data::Score, &Data::LevelProgress,
-                       &Data::PendingLeagueProgress, &Data::LevelsPlayedSinceScoreEvent, &Data::PointsTooLate);
+                       &Data::PendingLeagueProgress, &Data::RunsEnded, &Data::LevelsPlayedSinceScoreEvent,
+                       &Data::PointsTooLate);
+    PendingLeagueProgress = std::max(PendingLeagueProgress, wonSince);
     if (last) {
         QualificationPaidTwice |=
             !last->HasClaimedQualifyingReward && HasClaimedQualifyingReward && newest.HasClaimedQualifyingReward;

@@ -102,6 +102,7 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     KEY("l") int LevelProgress = 0;            // levels won since he was let in
     KEY("tb") int TriesBefore = 0;             // that the next level had taken when it began
     KEY("plp") int PendingLeagueProgress = 0;  // the run that is not saved yet
+    KEY("re") int RunsEnded = 0;               // saved or lost
     KEY("lpsse") int LevelsPlayedSinceScoreEvent = 0;
     KEY("bp") int BestProgress = 0;    // of those that count the best run in place of that
     KEY("ss") int SubmittedScore = 0;  // what the service is known to have
@@ -118,6 +119,10 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     KEY("lst") int64_t LeaderboardShowTime = 0;  // by itself; seconds since 1970
 
     int WholeScore() const { return Score + BestProgress; }
+    void EndRun() {
+        ++RunsEnded;
+        PendingLeagueProgress = LevelsPlayedSinceScoreEvent = LastShownPendingPlace = 0;
+    }
     void MergeFromOther(const LeagueInstanceCustomData& newest, const LeagueInstanceCustomData* last);
 };
 

@@ -19,6 +19,7 @@ namespace features::contests {
 
 void OneLifeLeague::Count(const levelplay::LevelResult& level) {
     if (!league.event.Data()) return;
+    if (level.WasWonSince) return;  // on his other phone, with all that is at stake now
     // After its end nothing is at stake, and he is told which points came too late. But a level that he left by closing
     // the game was lost then, and only this start tells of it.
     if (!league.event.IsOn() && !level.WasClosed) return league.Won(level.IsWon() ? level.Counted(name) : 0);
@@ -36,7 +37,7 @@ void OneLifeLeague::Count(const levelplay::LevelResult& level) {
     if (wasIn && lost > 0)
         needs.analytics.LogEvent(
             league.About(TournamentScoreLostEvent{{{}, latestSession, data.LevelsPlayedSinceScoreEvent}, lost}));
-    if (wasIn) data.PendingLeagueProgress = data.LevelsPlayedSinceScoreEvent = data.LastShownPendingPlace = 0;
+    if (wasIn) data.EndRun();
     league.event.Save();
 }
 
@@ -45,8 +46,8 @@ void OneLifeLeague::Commit() {
     auto& data = *league.event.Data();
     needs.analytics.LogEvent(league.About(TournamentScoreCommittedEvent{
         {{}, latestSession, data.LevelsPlayedSinceScoreEvent}, data.PendingLeagueProgress}));
-    data.BestProgress = std::max(data.BestProgress, std::exchange(data.PendingLeagueProgress, 0));
-    data.LevelsPlayedSinceScoreEvent = data.LastShownPendingPlace = 0;
+    data.BestProgress = std::max(data.BestProgress, data.PendingLeagueProgress);
+    data.EndRun();
     league.event.Save();
     screens.showsListSoon = !league.IsOutOfReach();  // without a line it could only say so
     league.Send();

@@ -4,6 +4,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/account/profile/Profile.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 #include "game/ui/Label.h"
@@ -87,6 +88,44 @@ TEST_F(OneLifeLeagueTest, OnlyWhatIsSavedInTimeCounts) {
     Mine().Commit();
     game.Seconds(1);
     EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 17) << "the best one";
+}
+
+// The next start tells of it.
+TEST_F(OneLifeLeagueTest, ALevelThatWasClosedCostsNothingThatHeHasWonSinceOnHisOtherPhone) {
+    Enter(40);
+    game.Wait(Mine().league.Synchronize());
+    game.Get<Placements>().only = "none";
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    levels.SetCurrentLevel(38);  // without a lesson
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 4\nmove\nwait 2");
+    const auto closed = game.storage.texts;
+    levels.LevelWon();
+    Data().PendingLeagueProgress += 10;
+    Mine().league.event.Save();
+    game.Frames(1);
+    const auto wonSince = game.storage.texts;
+    for (auto& [saved, left, attempt] : {std::tuple(closed, 0, 2), {wonSince, 50, 1}}) {
+        game.Kill(saved);
+        Mine();
+        game.FollowSchedule();
+        game.Frames(1);
+        EXPECT_EQ(Data().PendingLeagueProgress, left);
+        EXPECT_EQ(game.Get<levelplay::LevelResults>().CurrentAttempt(), attempt);
+    }
+}
+
+TEST_F(OneLifeLeagueTest, WhatHeWinsOnOnePhoneAfterHeHasSavedThereStaysThoughHeHasLostOnTheOther) {
+    Enter(40);
+    const auto last = Data();
+    Mine().Commit();
+    Decide(levelplay::LevelEndState::Completed, 12);
+    const auto there = std::exchange(Data(), last);
+    Decide(levelplay::LevelEndState::Failed, 3);
+    Data().MergeFromOther(there, &last);
+    EXPECT_EQ(Data().PendingLeagueProgress, 12);
+    EXPECT_EQ(Data().BestProgress, 40);
 }
 
 TEST_F(OneLifeLeagueTest, TheEndTellsOfARunThatWasNotSaved) {
