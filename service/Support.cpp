@@ -72,8 +72,13 @@ bool Letters::Add(const std::string& player, Letter letter, int64_t now, const s
         return false;
     letter.Message.CreatedAt = letter.Message.UpdatedAt = TimeText(now);
     const bool isAnswer = !letter.IsAutomatic && !letter.Message.IsSilent();  // else who has asked still waits for one
-    file.Do("INSERT INTO supportLetter (player, sender, gameId, text, meta) VALUES (?, ?, ?, ?, ?)", player,
-            isAnswer ? letter.Message.Sender : "service", gameId, JsonSerializer::Encode(letter), letter.Meta.Write());
+    // Phones remember by its id what they have had of it. So it is never that of another letter, also if that was deleted, or if
+    // the world has gone back to an older copy.
+    file.Do(
+        "INSERT INTO supportLetter (id, player, sender, gameId, text, meta) "
+        "SELECT max(coalesce(max(id), 0) + 1, ?), ?, ?, ?, ?, ? FROM supportLetter",
+        now, player, isAnswer ? letter.Message.Sender : "service", gameId, JsonSerializer::Encode(letter),
+        letter.Meta.Write());
     // What the game told of itself is long: of earlier letters it goes.
     constexpr int kept = 5;
     file.Do(

@@ -57,6 +57,19 @@ TEST_F(SupportDeskTest, LettersGoAlongWithWhoLogsInAndAreAnsweredInTheirOrder) {
         << "the gift is hers";
 }
 
+// Phones remember by it what they have had.
+TEST_F(SupportDeskTest, ALetterNeverGetsTheIdOfOneThatIsGone) {
+    TestPhone phone(*service, "one");
+    std::set<std::string> ids;
+    for (const char* letter : {"a", "b"}) {
+        phone.Call(UserSupportConversationsSubmit, {{.Id = letter, .Body = "Hello"}});
+        for (auto& message : phone.Call(UserSupportConversationsGetAll).result.Messages) ids.insert(message.Id);
+        Letters(service->file).Delete("one", folder);  // or the service has gone back to an older copy
+        service->Travel(60);
+    }
+    EXPECT_EQ(ids.size(), 4u);
+}
+
 TEST_F(SupportDeskTest, OneWriterLeavesRoomForOthers) {
     TestPhone phone(*service, "one");
     int taken = 0;

@@ -198,7 +198,7 @@ Routine<Settled> UserSupport::SettleBackup(std::string message, bool isApplied) 
         {std::move(message)});
     if (Succeeded(reply)) co_await Load();
     if (FateOf(reply) != Sent::Settled) co_return Settled::NotYet;
-    co_return reply.code == backend::ReturnCode::NotFound ? Settled::Elsewhere : Settled::Here;
+    co_return reply.WasSuccessful() ? Settled::Here : Settled::Elsewhere;
 }
 
 // ---- What he gets ----
@@ -245,13 +245,15 @@ Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, boo
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsClaimAttachments, wanted);
     if (const Sent fate = FateOf(reply); !Succeeded(reply) && fate != Sent::Settled) co_return fate != Sent::NoLine;
     claimed.Remove(wanted);  // in the frame in which he gets them
+    auto his = reply.result.ClaimedAttachments;
+    std::erase_if(his, [](auto& gift) { return !gift.Claimed; });
     const auto message = std::ranges::find(messages, wanted.MessageId, &Message::Id);
     const bool isSilent = message != messages.end() && message->IsSilent();
     if (message != messages.end())
-        for (auto& gift : message->Attachments) gift.Claimed |= Contains(wanted.AttachmentNames, gift.Name);
+        for (auto& gift : message->Attachments) gift.Claimed |= Contains(his, gift.Name, &backend::Attachment::Name);
     std::vector<ItemAmount> gifts;
-    for (auto& gift : reply.result.ClaimedAttachments)
-        if (gift.Claimed) gifts.push_back({gift.Name, gift.Amount});
+    for (auto& gift : his)
+        if (taken->Add(wanted.MessageId + "/" + gift.Name)) gifts.push_back({gift.Name, gift.Amount});
     Given.Raise(gifts);
     auto show = needs.gifts.Claim(std::move(gifts), isSilent);
     Updated.Raise();
@@ -259,6 +261,7 @@ Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, boo
         co_await std::move(show);
     else
         unshown.push_back(std::move(show));
+    if (his.size() < wanted.AttachmentNames.size()) co_await Load();  // he may have had the others on his other phone
     co_return true;
 }
 

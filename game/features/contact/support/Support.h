@@ -14,6 +14,7 @@
 // Gifts are his once the service has said so: it gives each once, on whatever phone he asks.
 
 #include "game/backend/Support.h"
+#include "game/feature/TakenGifts.h"
 #include "game/features/contact/support/Gifts.h"
 #include "game/features/contact/support/MetaData.h"
 #include "game/liveops/Placements.h"
@@ -44,7 +45,7 @@ struct Outbox {
     KEY("letters") std::vector<Outgoing> Letters;
 };
 
-enum class Settled { NotYet, Here, Elsewhere };
+enum class Settled { NotYet, Here, Elsewhere };  // the last also if the service refuses it
 enum class Sent;
 
 // An older progress that he takes, or has gone back from. The service hears of it again and again until it has answered.
@@ -99,6 +100,7 @@ struct UserSupport : composition::SystemComposer {
     // Asked for, and not answered: each is asked again, word for word.
     const PlayersList<backend::ClaimAttachmentsParameters> claimed{needs.settings, needs.storage, "UserSupport",
                                                                    "Claimed"};
+    const persistence::Saved<TakenGifts> taken{needs.settings};
     const PlayersRecord<BackupRestoreStatus> restoring{needs.settings, needs.storage, "UserSupport",
                                                        "BackupRestoreStatus"};
     std::set<std::string> tried;     // what was asked for in this run; the rest of a letter's gifts may come later

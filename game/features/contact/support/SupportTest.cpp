@@ -415,6 +415,56 @@ TEST_F(SupportTest, AGiftThatNobodyAnswersForHoldsUpNoOther) {
     EXPECT_EQ(claim(), 111);
 }
 
+TEST_F(SupportTest, AGiftIsHisOnceThoughTheServiceGoesBackToAnOlderCopy) {
+    support->Write("Hello");
+    game.Seconds(1);
+    AtDesk({"next", "Here!", "Coin=50"});
+    const int coins = Coins();
+    for (int again = 0; again < 3; ++again) {
+        Finish(support->Load());
+        ASSERT_FALSE(support->messages.back().Attachments.at(0).Claimed);
+        support->ClaimGifts(true);
+        game.Seconds(1);
+        EXPECT_EQ(Coins(), coins + 50);
+        game.world->records.Delete<service::ClaimedGifts>(support->messages.back().Id);
+        Kill();
+    }
+}
+
+TEST_F(SupportTest, WhatTheServiceDoesNotGiveIsNotTakenForHis) {
+    OfferGarden();
+    const int coins = Coins();
+    game.backend.answers[backend::UserSupportConversationsApplyBackup.path] = [](const Json&) {
+        return Json::Parse(R"({"returnCode": -9})");
+    };
+    {
+        const Fiber choice(game.Get<SavedGarden>().Show());
+        game.Await<BackupDialogueView>().Apply.Raise();
+        game.Await<BackupRestoreResultView>().Confirmed.Raise();
+        game.Seconds(1);
+    }
+    EXPECT_EQ(Coins(), coins) << "nobody has given him that garden";
+    EXPECT_FALSE(support->restoring.Exists()) << "else no gift would come any more";
+    engine::TakeBackQuit();
+
+    AtDesk({"own", "Here!", "Coin=5", "star=1"});
+    Finish(support->Load());
+    game.backend.answers[backend::UserSupportConversationsClaimAttachments.path] = [&](Json wanted) {
+        wanted["attachmentNames"] = Json::Array{"Coin"};
+        Json answer = game.own.Ask(backend::UserSupportConversationsClaimAttachments.path, wanted);
+        auto given = answer["claimedAttachments"].TakeItems();
+        given.push_back(Json::Object{{"name", "star"}, {"amount", 1}});
+        answer["claimedAttachments"] = std::move(given);
+        return answer;
+    };
+    support->ClaimGifts(true);
+    game.Seconds(1);
+    EXPECT_EQ(Coins(), coins + 5);
+    const auto& gifts = support->messages.back().Attachments;
+    EXPECT_TRUE(gifts.at(0).Claimed);
+    EXPECT_FALSE(gifts.at(1).Claimed);
+}
+
 TEST_F(SupportTest, WhatComesWhileHeLooksBringsItsGiftAndSoDoesWhatHeHasSeenForAMoment) {
     support->Write("Hello");
     game.Seconds(1);

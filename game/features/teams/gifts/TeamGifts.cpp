@@ -61,9 +61,9 @@ void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
     if (!config->Find(source) && missing.insert(source).second) LogMissing(source);
     const auto items = ItemsOf(source);
     entry.Show(needs.inventory, items);
-    if (entry.take) entry.take->SetGrayed(items.empty() || taken.contains(gift.Id));  // he would get nothing for it
+    if (entry.take) entry.take->SetGrayed(items.empty() || taken->Has(gift.Id));  // he would get nothing for it
     entry.pressed = On(entry.TakePressed, [this, id = gift.Id, isEmpty = items.empty(), shown = Handle(entry)] {
-        if (!isEmpty && !taken.contains(id)) Do(Take(id, shown));
+        if (!isEmpty && !taken->Has(id)) Do(Take(id, shown));
     });
 }
 
@@ -120,9 +120,9 @@ Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
     needs.chat.Ask();
     const auto items =
         reply.result.Gift ? ItemsOf(reply.result.Gift->TriggerEventId) : std::vector<economy::ItemAmount>();
-    if (!reply.WasSuccessful() || items.empty()) co_return;
+    if (!reply.WasSuccessful() || items.empty() || !taken->Add(gift)) co_return;
+    taken.Save();
     const auto granted = needs.rewards.Grant(items, "TeamGiftClaimed");
-    taken.insert(gift);
     if (entry) entry->take->SetGrayed(true);
     constexpr size_t mostInPassing = 2;  // more are shown in a view of their own
     if (items.size() > mostInPassing) {

@@ -8,6 +8,7 @@
 
 #include "game/economy/RewardGrid.h"
 #include "game/feature/RewardGiver.h"
+#include "game/feature/TakenGifts.h"
 #include "game/features/season/pass/Season.h"
 #include "game/features/teams/chat/ChatTab.h"
 #include "game/foundation/FiberRunner.h"
@@ -85,9 +86,8 @@ struct TeamGifts : composition::SystemComposer {
         taking{needs.settings, needs.storage, "Team", "TakingGift"};
     Fiber sharing, action;
     FiberRunner showing{};
-    std::set<std::string> taken;    // by this player; the chat may still list them
+    const persistence::Saved<TakenGifts> taken{needs.settings};  // the chat may still list them
     std::set<std::string> missing;  // in the configuration: sources of gifts that he has seen; each is logged once
-    On moved{needs.mine.Moved, [this] { taken.clear(); }};
     composition::Step rows{
         [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddGifts(rows); }); }};
     On bought{needs.season.TicketGiven, [this] { ShareIfEnabled(seasonPassBought); }};

@@ -57,6 +57,22 @@ TEST_F(TeamGiftsTest, AGiftIsTakenOnceWhateverIsLost) {
     EXPECT_EQ(Coins(), won);
 }
 
+TEST_F(TeamGiftsTest, AGiftIsHisOnceThoughTheServiceGoesBackToAnOlderCopy) {
+    const std::string id = ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"}).Gift->Id;
+    Open();
+    ClaimTeamGift(*gifts, id);
+    game.Seconds(2);
+    const int won = Coins();
+    EXPECT_GT(won, 0);
+    game.world->file.Do("DELETE FROM taken");
+    game.Kill();
+    Start();
+    Open();
+    ClaimTeamGift(*gifts, id);
+    game.Seconds(2);
+    EXPECT_EQ(Coins(), won);
+}
+
 TEST_F(TeamGiftsTest, AGiftStaysUntilItHasBeenSeenToCome) {
     ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"});
     Open();
