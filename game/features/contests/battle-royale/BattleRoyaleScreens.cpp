@@ -83,7 +83,7 @@ Routine<> BattleRoyaleScreens::ShowInfo(Views& views) {
 // ---- The pond ----
 
 ProgressWidgetData BattleRoyaleScreens::Gather() const {
-    constexpr int mostSeen = 100;
+    constexpr int mostSeen = 100, platforms = 10;  // in a longer race they stand as on the first ones again
     const auto& meta = race.Meta();
     const auto& data = race.Data();
     const int others = std::min(meta.StartingNumberOfPlayers, mostSeen);
@@ -97,7 +97,7 @@ ProgressWidgetData BattleRoyaleScreens::Gather() const {
                             .grandPrize = meta.GetGrandPrize(),
                             .PlayerAvatar = Player(),
                             .OpponentAvatars = GetAvatars(SeedOf(race), others),
-                            .offsets = GetOffsets(SeedOf(race), others)};
+                            .offsets = GetOffsets(SeedOf(race), others * platforms)};
     for (auto& one : meta.CustomSettings.StagesRewards)
         // Some may name a step twice, or what only a later version knows.
         if (auto gift = TooltipItems(services.inventory, meta.GetStageReward(one.Stage).ToItemAmount()); !gift.empty())

@@ -148,9 +148,14 @@ Leap BattleRoyaleProgressWidget::GetOpponentLeap(int index, int count) const {
     const Object& space = playerImages->GetObject();
     auto& from = GetLastPlatform();
     auto& to = GetPlatformForProgressStep(shown.CurrentProgress);
-    const Vec2 offset = shown.offsets.at(static_cast<size_t>(index));
+    const auto offsetAt = [&](int step) {
+        const size_t place = static_cast<size_t>(step) * shown.OpponentAvatars.size() + static_cast<size_t>(index);
+        return shown.offsets.at(place % shown.offsets.size());
+    };
+    const Vec2 offset = offsetAt(shown.CurrentProgress);
     const int left = count - sinking;
-    Leap leap{.from = from.GetOpponentPivotPosition(space, index, count, offset),
+    Leap leap{.from = from.GetOpponentPivotPosition(space, index, count,
+                                                    offsetAt(shown.CurrentProgress - (shown.IsNew() ? 1 : 0))),
               .sinks = index >= left,
               .begins = opponentJumpDelayAfterPlayerStartJump + foundation::EngineRandom().RangeFloat(0, jumpsTake),
               .height = 70 + 50 * offset.y,

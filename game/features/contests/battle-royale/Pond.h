@@ -30,7 +30,7 @@ struct ProgressWidgetData {
     int grandPrize = 0;  // that all share who arrive
     accounts::Avatar PlayerAvatar;
     std::vector<accounts::Avatar> OpponentAvatars;
-    std::vector<Vec2> offsets;                                          // of the opponents
+    std::vector<Vec2> offsets;  // of all opponents on the first platform, then on the second …
     std::map<int, std::vector<views::RewardTooltip::Item>> gifts = {};  // on the way, by their step
 
     bool IsNew() const { return HighestAnimatedProgress < CurrentProgress; }
