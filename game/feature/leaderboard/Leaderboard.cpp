@@ -52,18 +52,17 @@ TournamentLeaderboard TournamentLeaderboard::WithUserAt(int previousRank) const 
     return board;
 }
 
-TournamentLeaderboard TournamentLeaderboard::WithPending(int points, const std::string& name) const {
+TournamentLeaderboard TournamentLeaderboard::WithPending(int points, features::LeaderboardUser shownAs) const {
     auto* own = GetEntryForType(EntryType::LocalUserSubmitted);
-    if (!own) return *this;
     auto board = *this;
     const auto below = std::ranges::find_if(board.Entries, [=](auto& entry) { return entry.Score <= points; });
-    board.Entries.insert(below, {.ProfileId = own->ProfileId,
+    board.Entries.insert(below, {.ProfileId = own ? own->ProfileId : "",
                                  .Score = points,
                                  .SortingRank = static_cast<int>(below - board.Entries.begin()) + 1,
                                  .Rank = RankFor(points),
                                  .Type = EntryType::LocalUserPending,
-                                 .LeaderboardUser = {own->LeaderboardUser.Avatar, name}});
-    if (own->Score < 1) board.Entries.erase(board.Entries.begin() + board.GetUserIndex());
+                                 .LeaderboardUser = std::move(shownAs)});
+    if (own && own->Score < 1) board.Entries.erase(board.Entries.begin() + board.GetUserIndex());
     return board;
 }
 

@@ -71,7 +71,7 @@ public:
 
     // With a further row of his where points that don't count yet would bring him; all others keep their ranks. Whoever
     // has nothing that counts has only that row.
-    TournamentLeaderboard WithPending(int points, const std::string& name) const;
+    TournamentLeaderboard WithPending(int points, features::LeaderboardUser shownAs) const;
     // The same with that row where it was before.
     TournamentLeaderboard WithPendingAt(int previousPlace) const;
     int PendingPlace() const;       // of that row, from 1; 0 without one

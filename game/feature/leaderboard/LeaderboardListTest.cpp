@@ -122,7 +122,7 @@ TEST_F(LeaderboardListTest, AListMayCloseWhileARowClimbs) {
 // The row for points that don't count yet takes a place, but no rank.
 TEST_F(LeaderboardListTest, HeClimbsPastPointsThatAreNotSaved) {
     const auto board = TenPlayers(90);
-    Show(board.WithPending(95, "Not saved"), 8);
+    Show(board.WithPending(95, {.Name = "Not saved"}), 8);
     EXPECT_EQ(FromTheTop(), "a me b line c d e f g place h i line ");
     Fiber climbing(list->AnimateEntryPosition(2));
     game.Seconds(6);
@@ -130,12 +130,12 @@ TEST_F(LeaderboardListTest, HeClimbsPastPointsThatAreNotSaved) {
 }
 
 TEST_F(LeaderboardListTest, HeSeesPointsThatAreNotSavedFirst) {
-    Show(TenPlayers(5).WithPending(95, "Not saved"), 10);  // the row of those that are is always in sight
+    Show(TenPlayers(5).WithPending(95, {.Name = "Not saved"}), 10);  // the row of those that are is always in sight
     EXPECT_TRUE(panel->ElementIsVisible(*ui::GetElement(*panel->ScrollRoot->Children()[1])));
 }
 
 TEST_F(LeaderboardListTest, PointsThatAreNotSavedClimb) {
-    const auto board = TenPlayers(0).WithPending(85, "Not saved");  // he has no others
+    const auto board = TenPlayers(0).WithPending(85, {.Name = "Not saved"});  // he has no others
     ASSERT_EQ(board.PendingPlace(), 3);
     Show(board.WithPendingAt(7), -1);
     EXPECT_EQ(FromTheTop(), "a b c line d e f me g h i line ");

@@ -91,7 +91,7 @@ TEST(LeaderboardTest, PointsThatAreNotSavedMoveNobody) {
         int pending, index, rank;
     };
     for (auto& [pending, index, rank] : {Case{60, 0, 1}, {40, 1, 2}, {35, 2, 2}, {10, 4, 4}}) {
-        const auto shown = board.WithPending(pending, "Not saved");
+        const auto shown = board.WithPending(pending, {.Name = "Not saved"});
         EXPECT_EQ(shown.Entries[index].Type, EntryType::LocalUserPending) << pending;
         EXPECT_EQ(shown.Entries[index].Rank, rank) << pending;
         EXPECT_EQ(shown.GetUserRank(), 2) << pending;
@@ -100,11 +100,13 @@ TEST(LeaderboardTest, PointsThatAreNotSavedMoveNobody) {
     }
     const TournamentLeaderboard beginner(
         {{.Score = 50}, {.Score = 30}, {.Score = 0, .Type = EntryType::LocalUserSubmitted}});
-    const auto once = beginner.WithPending(40, "Not saved");
+    const auto once = beginner.WithPending(40, {.Name = "Not saved"});
     EXPECT_EQ(once.Entries.size(), 3u) << "he is there once";
     EXPECT_EQ(once.Entries[1].Type, EntryType::LocalUserPending);
+    const TournamentLeaderboard others({{.Score = 50}, {.Score = 30}});
+    EXPECT_EQ(others.WithPending(40, {.Name = "Not saved"}).PendingPlace(), 2) << "the service has no row of his yet";
 
-    const auto climbing = board.WithPending(60, "Not saved").WithUserAt(4);
+    const auto climbing = board.WithPending(60, {.Name = "Not saved"}).WithUserAt(4);
     EXPECT_EQ(climbing.GetUserIndex(), 4) << "below all, and below that row";
 }
 

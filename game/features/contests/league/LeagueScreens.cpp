@@ -340,7 +340,9 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     }
     if (!view || !league.event.Data()) co_return;  // it may have ended on his other phone
     const int pending = looks.pending ? looks.pending() : 0;
-    const auto board = pending > 0 ? league.Latest()->WithPending(pending, L::Get("Not saved")) : *league.Latest();
+    const auto& player = league.needs.profiles.GetLocalProfile();
+    const auto board =
+        pending > 0 ? league.Latest()->WithPending(pending, {player.Avatar, L::Get("Not saved")}) : *league.Latest();
     News news = NewsOn(board);
     league.event.Data()->LastShownPendingPlace = news.toPlace;
     const auto objective = looks.objective(league.event.Meta()->ObjectiveType);

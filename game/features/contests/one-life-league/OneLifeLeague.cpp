@@ -144,7 +144,7 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
     auto& data = *league.event.Data();
     const int pending = data.PendingLeagueProgress, saved = SavedStage();
     const int rank = now.RankFor(pending), stage = Beanstalk::StageForRank(rank);
-    data.LastShownPendingPlace = now.WithPending(pending, "").PendingPlace();
+    data.LastShownPendingPlace = now.WithPending(pending, {}).PendingPlace();
     league.event.Save();
     view->waiting->SetActive(false);
     view->rank->SetText(std::to_string(rank));

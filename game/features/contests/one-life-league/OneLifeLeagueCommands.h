@@ -8,9 +8,9 @@ namespace features::contests {
 
 COMMAND("OneLifeLeague.AddFakeLeaderboardUsers",
         "Adds 49 made-up players to the list; their points are multiplied by this") void
-AddClimbers(OneLifeLeague& system, int multiplier);
+AddClimbers(OneLifeLeague& system, int multiplier = 1);
 COMMAND("OneLifeLeague.ReplayLeaderboardAnimation",
         "Whether the player's name climbs from the last place whenever the list opens") void
-ClimbAgain(OneLifeLeague& system, bool again);
+ClimbAgain(OneLifeLeague& system, bool again = true);
 
 }  // namespace features::contests
