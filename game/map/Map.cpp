@@ -51,7 +51,7 @@ Map::Map(Services needs)
             "VISTEL MAP PERFORMANCE SETTINGS:\n MaxSimultaneousAreaLoads:{}\n MaxSimultaneousAreaDownloads:{}\n "
             "LimitToOneMapLoadingTaskAtATime:{}\n MapResolutionDownScale:{}",
             chosen.MaxSimultaneousAreaLoads, chosen.MaxSimultaneousAreaDownloads,
-            chosen.LimitToOneMapLoadingTaskAtATime, chosen.MapResolutionDownScale);
+            chosen.LimitToOneMapLoadingTaskAtATime ? "True" : "False", chosen.MapResolutionDownScale);
     });
     CameraController.SetEnabled(true);  // stops the map under a finger; the ClickableManager first sees how fast it was
     AreaSceneController.Initialize(Camera);

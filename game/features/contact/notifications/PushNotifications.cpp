@@ -61,7 +61,8 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
     booted = On(life.BootCompleted, [this] {
         service->Call("initialize");
         Log::Debug(category, "Initialize: HasAuthorizationBeenRequested: {}, IsAuthorized: {}, AuthorizationState: {}",
-                   HasAuthorizationBeenRequested(), IsAuthorized(), NameOf(Authorization()));
+                   HasAuthorizationBeenRequested() ? "True" : "False", IsAuthorized() ? "True" : "False",
+                   NameOf(Authorization()));
         first.Start([](this auto, PushNotifications* self) -> Routine<> {
             co_await FiberHelper::WaitForFrames(10);
             self->Refresh();
