@@ -23,9 +23,15 @@ namespace engine {
 
 namespace {
 
+// A function may have several names.
+const Mark* MarkOf(const Function& function, std::string_view name) {
+    for (auto& mark : function.marks)
+        if (mark.name == "Command" && mark.Text(0) == name) return &mark;
+    return nullptr;
+}
 const Function* FindCommand(std::string_view name) {
     for (auto* function : Type::FunctionsMarked("Command"))
-        if (function->Find("Command")->Text(0) == name) return function;
+        if (MarkOf(*function, name)) return function;
     return nullptr;
 }
 
@@ -114,8 +120,7 @@ std::string HintFor(const Function& command, const std::vector<std::string>& wor
     return "";
 }
 
-std::string Usage(const Function& command) {
-    std::string text(command.Find("Command")->Text(0));
+std::string Usage(const Function& command, std::string text) {
     for (auto& parameter : command.parameters)
         if (!IsService(parameter))
             text += parameter.isOptional ? fmt::format(" [{}]", parameter.name) : fmt::format(" {}", parameter.name);
@@ -127,7 +132,7 @@ std::string Help(const std::string& word) {
     std::map<std::string_view, std::string> groups;
     for (auto& name : Console::Names())
         if (auto* command = FindCommand(name)) {
-            const std::string line = fmt::format("{:<24} {}\n", name, command->Find("Command")->Text(1));
+            const std::string line = fmt::format("{:<24} {}\n", name, MarkOf(*command, name)->Text(1));
             const std::string_view folder = types::ModuleOf(*command);
             if (line.contains(word) || folder.contains(word)) groups[folder] += line;
         }
@@ -231,7 +236,8 @@ std::string Call(const Function& command, const std::vector<std::string>& words)
             continue;
         }
         const size_t word = values.size() + 1;
-        if (word >= words.size() && !parameter.isOptional) throw std::invalid_argument("Usage: " + Usage(command));
+        if (word >= words.size() && !parameter.isOptional)
+            throw std::invalid_argument("Usage: " + Usage(command, words[0]));
         auto value = parameter.type->Create();
         if (word < words.size()) {
             const auto kind = parameter.type->GetKind();
@@ -241,7 +247,7 @@ std::string Call(const Function& command, const std::vector<std::string>& words)
         addresses.push_back(value.get());
         values.push_back(std::move(value));
     }
-    if (words.size() > values.size() + 1) throw std::invalid_argument("Usage: " + Usage(command));
+    if (words.size() > values.size() + 1) throw std::invalid_argument("Usage: " + Usage(command, words[0]));
 
     auto result = command.result->CanCreate() ? command.result->Create() : nullptr;
     command.call(nullptr, addresses.data(), result.get());
@@ -292,7 +298,9 @@ Console::Completion Console::Complete(const std::string& line) {
 
 std::vector<std::string> Console::Names() {
     std::vector<std::string> names;
-    for (auto* function : Type::FunctionsMarked("Command")) names.emplace_back(function->Find("Command")->Text(0));
+    for (auto* function : Type::FunctionsMarked("Command"))
+        for (auto& mark : function->marks)
+            if (mark.name == "Command") names.emplace_back(mark.Text(0));
     std::ranges::sort(names);
     return names;
 }

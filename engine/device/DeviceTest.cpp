@@ -220,6 +220,9 @@ TEST_F(DeviceTest, CommandsTakeWordsAndSayWhatIsWrong) {
     const std::string object = R"({"a b": {"c": "\\\"}"}, "d": [1, 2]})";
     EXPECT_EQ(Console::Run("test.repeat " + object + " 1"), object);
     EXPECT_TRUE(Console::Run("help").contains("Says a text again"));
+    EXPECT_TRUE(Console::Run("help test.echo").contains("The same by another name"));
+    EXPECT_EQ(Console::Run("test.echo a 2"), "aa");
+    EXPECT_EQ(ErrorOf("test.echo a"), "Usage: test.echo text times");
     using namespace std::literals;
     EXPECT_EQ(Console::Run("test.repeat \0x 2"sv), "\0x\0x"sv);
     EXPECT_EQ(ErrorOf("test.repeat a"), "Usage: test.repeat text times");

@@ -13,6 +13,7 @@ public:
     std::vector<std::string> heard;
 };
 
-COMMAND("test.repeat", "Says a text again") std::string Repeat(const std::string& text, int times);
+COMMAND("test.repeat", "Says a text again") COMMAND("test.echo", "The same by another name") std::string Repeat(
+    const std::string& text, int times);
 
 }  // namespace engine

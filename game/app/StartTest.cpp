@@ -134,10 +134,16 @@ TEST_F(StartTest, StartsWhateverIsStored) {
 TEST_F(StartTest, EachCommandCanBeGiven) {
     Begin();
     ASSERT_TRUE(Await<BootPresentationView>());
-    std::set<std::string_view> names;
+    std::set<std::string_view> names, lists;
+    for (auto* list : Type::FunctionsMarked("EnumValues")) lists.insert(list->Find("EnumValues")->Text());
     for (auto* command : Type::FunctionsMarked("Command")) {
         const auto name = command->Find("Command")->Text(0);
-        EXPECT_TRUE(names.insert(name).second) << "There are two commands " << name;
+        for (auto& mark : command->marks) {
+            if (mark.name == "Command")
+                EXPECT_TRUE(names.insert(mark.Text(0)).second) << "There are two commands " << mark.Text(0);
+            if (mark.name == "SchemaEnum")  // behind the parameter that it is for
+                EXPECT_TRUE(lists.contains(mark.Text(1))) << name << " offers values of no list: " << mark.Text(1);
+        }
         for (auto& parameter : command->parameters)
             if (parameter.type->GetKind() == Type::Kind::Class)
                 EXPECT_TRUE(engine::Console::FindService(*parameter.type))

@@ -47,10 +47,11 @@ void ConsoleView::Update() {
 }
 
 static bool ClosesConsole(const std::string& line) {
-    return std::ranges::any_of(engine::Type::FunctionsMarked("Command"), [&](auto* function) {
-        const engine::Mark& mark = *function->Find("Command");
-        return line.substr(0, line.find(' ')) == mark.Text(0) && mark.Text(2) == "closes the console";
-    });
+    const std::string name = line.substr(0, line.find(' '));
+    for (auto* function : engine::Type::FunctionsMarked("Command"))
+        for (auto& mark : function->marks)
+            if (mark.name == "Command" && mark.Text(0) == name) return mark.Text(2) == "closes the console";
+    return false;
 }
 
 bool ConsoleView::Run(const std::string& line) {
