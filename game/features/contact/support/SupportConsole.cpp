@@ -46,6 +46,9 @@ static std::string Describe(const Message& message) {
     return text;
 }
 
+// Also what he never sees, which has to be looked at from here.
+static bool IsUnread(const Message& message) { return message.IsFromSupport() && !message.IsRead; }
+
 static std::string Describe(std::span<const Message> messages) {
     constexpr const char* line = "--------------------\n";
     std::string text = line;
@@ -69,13 +72,13 @@ void FetchMessages(UserSupport& support) {
         const std::span<const Message> all = support.messages;
         Say("User support messages loaded successfully.");
         Say(fmt::format("Conversation Fetched:\n\nTotal Messages: {}\nUnread Messages: {}\n{}", all.size(),
-                        support.CountNew(), Describe(all.last(std::min(most, all.size())))));
+                        std::ranges::count_if(all, IsUnread), Describe(all.last(std::min(most, all.size())))));
     });
 }
 void GetUndreadMessages(UserSupport& support) {
     Ask(support, support.AskForNews(), "get unread messages", [&support] {
         std::vector<Message> unread;
-        std::ranges::copy_if(support.messages, std::back_inserter(unread), &Message::IsNew);
+        std::ranges::copy_if(support.messages, std::back_inserter(unread), IsUnread);
         Say(fmt::format("Unread Messages Count: {}", unread.size()));
         Say(fmt::format("Unread Messages: {}\n{}", unread.size(), Describe(unread)));
     });
@@ -118,20 +121,29 @@ static Routine<> ClaimOf(UserSupport& support, std::string messageId) {
         co_return Say("No unclaimed attachments found.");
     }
     const std::string where = messageId.empty() ? "" : " for message ID " + messageId;
-    bool isAnswered = false;
+    const auto complain = [&] {
+        Log::Error(category, "[USS] Failed to claim attachments{}: {}", where, support.trouble);
+    };
     const auto tell = [&](const std::vector<ItemAmount>& gifts) {
-        isAnswered = true;
         Say(fmt::format("Attachments claimed successfully{}. Count: {}", where, gifts.size()));
         std::string text = gifts.empty() ? "No attachments was claimed!\n" : "";
         for (auto& [id, amount] : gifts) text += fmt::format("Attachment ID: {}, Amount: {}\n", id, amount);
         Say(fmt::format("Claimed Attachments{}:\n{}", where, text));
     };
-    const On given{support.Given, tell};
+    while (!support.claiming.IsTerminated()) co_await Frame{};  // the gifts of another letter come
+    bool isAnswered = false;
+    const On given{support.Given, [&](const std::vector<ItemAmount>& gifts) {
+                       isAnswered = true;
+                       if (support.trouble.empty())
+                           tell(gifts);
+                       else
+                           complain();
+                   }};
     support.tried.clear();
     support.ClaimGifts(true, messageId);
     while (!support.claiming.IsTerminated()) co_await Frame{};
     if (support.claimed.Exists())  // they are asked for again
-        Log::Error(category, "[USS] Failed to claim attachments{}: {}", where, support.trouble);
+        complain();
     else if (!isAnswered)
         tell({});
 }

@@ -662,6 +662,24 @@ TEST_F(SupportTest, TheConsoleSaysWhyTheServiceDidNotHelp) {
     EXPECT_TRUE(log.Text().ends_with("[USS] Message with ID 7 not found.\n")) << log.Text();
 }
 
+TEST_F(SupportTest, TheConsoleTellsOfUnseenLettersAndOfGiftsThatAreRefused) {
+    support->Write("Hello");
+    game.Seconds(1);
+    AtDesk({"next", "Here!", "Coin=5"});
+    AtDesk({"own", "For the wait", "Coin=5", "silently"});
+    game.backend.answers[backend::UserSupportConversationsClaimAttachments.path] = [](const Json&) {
+        return Json::Parse(R"({"returnCode": -404, "errorInfo": "gone"})");
+    };
+    const foundation::LogLines log;
+    GetUndreadMessages(*support);
+    game.Seconds(1);
+    EXPECT_TRUE(log.Text().contains("IsSilent: True")) << log.Text();
+    ClaimAllAttachmentsInMessages(*support);
+    game.Seconds(1);
+    EXPECT_TRUE(log.Text().contains("[USS] Failed to claim attachments: gone")) << log.Text();
+    EXPECT_FALSE(log.Text().contains("successfully"));
+}
+
 TEST_F(SupportTest, ItsLineGrowsWithALongLetterSoThatItCanBeRead) {
     const OpenTalk talk = Open();
     auto& field = talk.view.Field();
