@@ -29,8 +29,15 @@ bool AttackSystem::CanAttackPiece(const Piece& piece, const CellAttackInfo& atta
 
 void AttackSystem::Hit(const HitInfo& hit) {
     if (!hit.piece || life.IsBusy(*hit.piece)) return;
-    if (const auto canBeHit = rules(*hit.piece->Definition).CanBeHit; canBeHit && !canBeHit(hit)) return;
+    const HitRules piecesOwn = rules(*hit.piece->Definition);
+    if (piecesOwn.CanBeHit && !piecesOwn.CanBeHit(hit)) return;
     auto* health = hit.piece->FindState<HealthState>();
+    if (!health && piecesOwn.HitPoints) {
+        const auto full = std::make_shared<HealthState>();
+        full->HitPoints = *piecesOwn.HitPoints;
+        hit.piece->Others.push_back(full);
+        health = full.get();
+    }
     if (health && health->HitPoints > 0) health->HitPoints -= hit.attackInfo.damage;
     PieceHit.Raise(hit);
     if (health && health->HitPoints == 0) life.Die(hit.piece);

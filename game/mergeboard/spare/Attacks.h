@@ -6,7 +6,7 @@
 //     auto blow = attacks.CreateAttackScope();
 //     blow->AttackCell({2, 3}, Power);      // resolved at the next Tick, to the topmost piece that accepts it
 //
-// A piece with a HealthState among its states dies when that is used up; it is saved with the board.
+// A piece with hit points dies when they are used up; its HealthState is saved with the board.
 
 #include <deque>
 
@@ -38,6 +38,7 @@ struct HitInfo {
 struct HitRules {
     int Accepts = 0;
     bool MultipleHitsPerScope = false;
+    std::optional<int> HitPoints;  // with which it begins; none: it only dies if it was made with a HealthState
     // None: always. What is not allowed meets the piece below; who can't be hit stops it.
     std::function<bool(const Piece&, const CellAttackInfo&)> IsAttackAllowed;
     std::function<bool(const HitInfo&)> CanBeHit;

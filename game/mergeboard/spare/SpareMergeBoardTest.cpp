@@ -133,6 +133,20 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     EXPECT_TRUE(board.Get({0, 0})->Is(PieceRole::Empty));
 }
 
+TEST(SpareMergeBoardTest, AKindOfPieceSaysHowManyHitsItTakes) {
+    for (const int hitPoints : {0, 1, 2}) {  // without any it dies of its first one all the same
+        Board board(Content().Pieces, {1, 1, {}, {}});
+        PieceLife life(board);
+        const OpenCells cells(board);
+        AttackSystem attacks(board, cells, life,
+                             [&](auto&) { return HitRules{.Accepts = Click, .HitPoints = hitPoints}; });
+        const PiecePtr rose = board.Create("Rose1", {0, 0});
+        int hits = 0;
+        for (; board.Get({0, 0}) == rose && hits < 5; ++hits) attacks.CreateAttackScope()->DirectHitCell({0, 0}, Click);
+        EXPECT_EQ(hits, std::max(hitPoints, 1));
+    }
+}
+
 TEST(SpareMergeBoardTest, WhoEatsSomethingIsNamedOnce) {
     PieceChain chain{.Others = {{.Id = "Cow"}, {.Id = "Pig"}, {.Id = "Hay"}, {.Id = "Corn"}}};
     for (auto* needed : {PieceDefinition::EmptyPiece, PieceDefinition::BubblePiece, PieceDefinition::WebPiece,
