@@ -71,6 +71,14 @@ struct Needs {
     std::set<std::string> words, assets, areas;
 };
 
+// A moment of an animation will do, if an event marks it.
+bool HasMood(const engine::SkeletonData& figure, const std::string& mood) {
+    const auto marks = [&](auto* key) { return key->event.name == mood; };
+    return figure.FindAnimation(mood) || std::ranges::any_of(figure.animations, [&](auto& animation) {
+               return std::ranges::any_of(animation.Events(), marks);
+           });
+}
+
 // Who speaks, and with which face.
 void CheckSpeaker(const std::string& place, const std::string& name, std::string mood, Baker& baker, Needs& needs) {
     auto* speaker = baker.people.Find(name);
@@ -81,7 +89,7 @@ void CheckSpeaker(const std::string& place, const std::string& name, std::string
     if (!figure) return Log::Error("Story", "{}: there is no figure '{}' for {}", place, speaker->figure, name);
     if (mood.empty()) mood = "Talk";
     mood[0] = static_cast<char>(toupper(static_cast<unsigned char>(mood[0])));
-    if (!figure->FindAnimation(mood)) Log::Error("Story", "{}: {} has no mood '{}'", place, name, mood);
+    if (!HasMood(*figure, mood)) Log::Error("Story", "{}: {} has no mood '{}'", place, name, mood);
 }
 
 void CheckLine(const std::string& place, const auto& said, Baker& baker, Needs& needs) {

@@ -106,12 +106,14 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
 
 TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     const std::string manifest = "bundles/ExternalAssets_StoryContent_ContentManifest/";
-    Author(manifest + "DialogCharacterDatabase.json", R"({"class": "DialogCharacterDatabase", "characters": []})");
+    Author(manifest + "DialogCharacterDatabase.json", R"({"class": "DialogCharacterDatabase", "characters": [
+               {"Name": "Ann", "skeleton": "Skeletons/Ann"}]})");
+    Author("bundles/Story_Main_01/Skeletons/Ann.skeleton", "bone Head\nTalk 1 { Sly 0.5 }\n");
     Author("bundles/Story_Main_01/1-Gate.task",
            "task \"Open the gate\"\nNobody: Hello!\nZoom at=Gate\nPlace who=Ghost\n"
            "PlayAnimation who=Swing plays=Jump\nPlayAnimation who=Swing plays=Rest\n"
            "ChangeProp prop=Well look=3\nChangeProp prop=Well look=2\n"
-           "PlayVisualEffect effect=Sparks\nMove at=[3,4]\nZoom rect=[0,0,9,9]\n");
+           "PlayVisualEffect effect=Sparks\nMove at=[3,4]\nZoom rect=[0,0,9,9]\nAnn sly: Hm.\nAnn cross: No!\n");
     Author(manifest + "AreaUnlockDatabase.json",
            R"({"class": "AreaUnlockDatabase", "unlockInfos": [{"areaId": "Yard", "unlocksAtTask": "Main/1/Gate"},
                {"areaId": "Pond", "unlocksAtTask": "Main/1/Gat"}]})");
@@ -136,7 +138,9 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:7: 'Well' has no look 3"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:9: nothing on the map is called 'Sparks'"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:10: it does not say who or what"));
-    EXPECT_THAT(said, Not(AnyOf(HasSubstr("task:6:"), HasSubstr("task:8:"), HasSubstr("task:11:"))));
+    EXPECT_THAT(said,
+                Not(AnyOf(HasSubstr("task:6:"), HasSubstr("task:8:"), HasSubstr("task:11:"), HasSubstr("task:12:"))));
+    EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:13: Ann has no mood 'Cross'"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/2-Fly.task:1: there is no map 'Moon'"));
     EXPECT_THAT(said, HasSubstr("AreaUnlockDatabase.json:1: 'Pond' comes with 'Main/1/Gat', which is no task"));
     EXPECT_THAT(said, HasSubstr("'Ann' comes with 'Main/1/Gaet', which is no task"));
