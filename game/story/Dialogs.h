@@ -43,6 +43,7 @@ class COMPONENT() MapActionCloseDialog : public MapAction {};
 struct DialogCharacter {
     enum class Side { Left, Right };
     FIELD() std::string Name;  // in English; what writers call him by
+    FIELD() std::string Tag;   // before his name where tools list people
     FIELD() DialogCharacter::Side side = Side::Right;
     FIELD("skeleton") std::string figure;  // DayContent finds it
     FIELD() float scale = 1.75f;

@@ -398,7 +398,7 @@ Routine<> StoryActions::Choose(const MapActionChoose* action, TaskRunContext* ru
         prop = on.areas.GetMapComponent<MapProp>(action->mapDecorationId);
         return static_cast<bool>(prop);
     });
-    co_await on.screens.EndTalk(map::SproutworkSetup::Get().choosePropHidesBars);
+    if (prop) co_await on.screens.EndTalk(map::SproutworkSetup::Get().choosePropHidesBars);
     if (auto* choosing = run->Map.GetChoosePropController())
         co_await choosing->ChooseProp({.prop = prop,
                                        .propId = action->mapDecorationId,

@@ -20,6 +20,7 @@
 #include "game/story/TaskPanel.h"
 #include "game/story/spare/BlackBarSlave.h"
 #include "game/story/spare/ChapterNumbers.h"
+#include "game/story/spare/DialogNames.h"
 #include "game/ui/Button.h"
 #include "game/ui/UICamera.h"
 #include "game/video/Video.h"
@@ -47,6 +48,11 @@ struct StoryScreensTest : testing::Test {
         return hide;
     }
     Routine<> Play(MapAction& action) { return game.Get<MapActionLogicRegistry>().Run(action, *run); }
+    engine::Object& AddToMap(const char* place) {
+        auto& area = engine::Template::Read(engine::ReadOutline(place, "place"), "place")->Create();
+        run->Map.GetMap().AddArea(area);
+        return area;
+    }
     float Black() { return game.Get<views::UIViewManager>().FrontFill(); }
     void EndTask() { game.Get<StoryEvents>().TaskEnded.Raise(info); }
 
@@ -99,8 +105,14 @@ TEST_F(StoryScreensTest, BarsStayUntilTheTaskEnds) {
 
 TEST_F(StoryScreensTest, WhoStillTalksIsReadToTheEndBeforeThePlayerIsAsked) {
     const auto top = [&] { return game.View<BarsView>()->topBarWidget->GetTransform().LocalPosition().y; };
-    for (MapAction* asks : std::vector<MapAction*>{&Action<MapActionChoose>(), &Action<MapActionMultiTap>(),
-                                                   &Action<MapActionImageReveal>()}) {
+    AddToMap(R"(object garden +MapArea
+    object Seat +MapObjectID +MapProp defaultVariationID=0
+        object Broken +MapPropVariation id=0
+        object Mended +MapPropVariation id=1 icon=Seat)");
+    auto& choose = Action<MapActionChoose>();
+    choose.mapDecorationId = "Seat";
+    for (MapAction* asks :
+         std::vector<MapAction*>{&choose, &Action<MapActionMultiTap>(), &Action<MapActionImageReveal>()}) {
         SCOPED_TRACE(engine::Type::Of(*asks).Name());
         Fiber bars(Play(Action<MapActionShowBars>()));
         game.Seconds(0.5f);
@@ -108,13 +120,30 @@ TEST_F(StoryScreensTest, WhoStillTalksIsReadToTheEndBeforeThePlayerIsAsked) {
         auto& line = Action<MapActionDialog>();
         line.text = "Well, listen to that.";
         Fiber talk(Play(line)), asked(Play(*asks));
-        game.Seconds(12);  // the first one also waits for its thing, for some seconds
+        game.Seconds(2);
         EXPECT_EQ(top(), in);
         game.View<DialogOverlayView>()->Dismissed.Raise();
         game.Seconds(2);
         EXPECT_GT(top(), in);
         EXPECT_FALSE(game.View<DialogOverlayView>());
     }
+}
+
+TEST_F(StoryScreensTest, NothingGoesForAThingThatNeverComes) {
+    Fiber bars(Play(Action<MapActionShowBars>()));
+    auto& line = Action<MapActionDialog>();
+    line.text = "Well, listen to that.";
+    Fiber talk(Play(line));
+    game.Seconds(5);
+    game.View<DialogOverlayView>()->Dismissed.Raise();
+    const float in = game.View<BarsView>()->topBarWidget->GetTransform().LocalPosition().y;
+    auto& choose = Action<MapActionChoose>();
+    choose.mapDecorationId = "Nowhere";
+    Fiber asked(Play(choose));
+    game.Seconds(12);
+    EXPECT_TRUE(asked.IsTerminated());
+    EXPECT_TRUE(game.View<DialogOverlayView>());
+    EXPECT_EQ(game.View<BarsView>()->topBarWidget->GetTransform().LocalPosition().y, in);
 }
 
 TEST_F(StoryScreensTest, ALineThatIsSkippedGoesAlsoIfNobodyIsAskedNext) {
@@ -346,14 +375,10 @@ TEST_F(StoryScreensTest, AHandShowsEachPlayerHowToWipeAPictureUntilHeKnows) {
 }
 
 TEST_F(StoryScreensTest, WhatFollowsTheLookOfAnotherThingArrivesBeforeOurEyes) {
-    const auto garden = engine::Template::Read(engine::ReadOutline(R"(object garden +MapArea
+    auto& area = AddToMap(R"(object garden +MapArea
     object BlueBloom +MapObjectID +MapProp defaultVariationID=0
         object None +MapPropVariation id=0
-        object Wall +MapPropVariation id=1 +PropAnimator +PropBounceAnimation Duration=1 SquashAmount=[1,0.5,1])",
-                                                                   "garden"),
-                                               "garden");
-    auto& area = garden->Create();
-    run->Map.GetMap().AddArea(area);
+        object Wall +MapPropVariation id=1 +PropAnimator +PropBounceAnimation Duration=1 SquashAmount=[1,0.5,1])");
     game.Get<map::PropsModel>().SetPropSkin("BlueRose", 1);
     auto& sync = Action<MapActionSyncPropVariations>();
     sync.sourceMapPropId = "BlueRose";
@@ -616,6 +641,19 @@ TEST_F(StoryScreensTest, ALineMayBringAViewOfItsOwn) {
         game.Frames(2);
     }
     EXPECT_EQ(seen, "usual own usual ");
+}
+
+TEST_F(StoryScreensTest, ToolsNameWhoIsSeenInALine) {
+    MapActionDialog line;
+    line.speaker = "Odrin";
+    line.pose = "happy";
+    line.listener = "Rosa";
+    std::string names;
+    for (int actor : {0, 1, 2}) names += GetDialogPoseID(line, actor) + ";";
+    EXPECT_EQ(names, "Odrin/happy;;;");
+    EXPECT_EQ(NameInLists(nullptr, "happy"), "None");
+    EXPECT_EQ(NameInLists(std::array{DialogCharacter{.Name = "Rosa", .Tag = "Guests"}}.data(), "sad"),
+              "Guests / Rosa / sad");
 }
 
 TEST_F(StoryScreensTest, AMoodMayBeAMomentOfAnAnimation) {
