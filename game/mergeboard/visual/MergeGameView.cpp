@@ -358,7 +358,9 @@ Routine<> MergeGameView::ScaleLesson(float to, float duration) {
     });
     if (shown) shown->SetActive(to > 0);
 }
+// Without an end it taps. With one it comes after a moment, drags, lets go and leaves, again and again.
 Routine<> MergeGameView::MoveFinger(Place start, Place end) {
+    constexpr float pause = 0.75f, drag = 1.6f, fade = 0.25f;  // seconds
     Handle<Object> hand = finger;
     hand->SetActive(true);
     // At the right edge it comes from the left: it would leave the screen.
@@ -367,12 +369,14 @@ Routine<> MergeGameView::MoveFinger(Place start, Place end) {
     const float side = std::max(start().x, (end ? end : start)().x) + 2 * tip.x > edge ? -1.0f : 1.0f;
     for (float time = 0; hand; time += engine::Clock::FrameTime()) {
         const Vec3 from = start(), to = end ? end() : from;
-        const float part = std::fmod(time, 1.6f) / 1.6f;
+        const float there = end ? std::fmod(time, pause + drag) - pause : time;  // since it came
+        const float part = there / drag;
         const float way = end ? glm::smoothstep(0.25f, 0.75f, part) : 0;
         const float press = !end ? 0.5f - 0.5f * std::cos(time * 7) : part > 0.15f && part < 0.85f ? 1.0f : 0.0f;
         const float z = hand->transform.Position().z;
         hand->transform.SetPosition({Vec2(from) + (Vec2(to) - Vec2(from)) * way + tip * Vec2(side, 1), z});
-        const float scale = (1.1f - 0.14f * press) * std::min(time / 0.25f, 1.0f);
+        const float untilGone = end ? drag - there : fade;
+        const float scale = (1.1f - 0.14f * press) * std::clamp(std::min(there, untilGone) / fade, 0.0f, 1.0f);
         hand->transform.SetLocalScale({side * scale, scale, 1});
         co_await Frame{};
     }

@@ -898,6 +898,28 @@ TEST_F(MergeBoardEventTest, ALessonHidesNothingThatItIsAbout) {
     }
 }
 
+TEST_F(MergeBoardEventTest, TheHandThatShowsADragComesAndLeavesAndNeverJumps) {
+    auto& view = JoinAsOldHand();
+    const Coord from{0, 3}, to{3, 3};
+    const float way = view.board->WorldPosition(to).x - view.board->WorldPosition(from).x;
+    view.ShowLesson("", PlaceOf(view.board, from), PlaceOf(view.board, to));
+    const auto& hand = view.finger->transform;
+    EXPECT_EQ(hand.LocalScale().y, 0) << "first he reads";
+    int visits = 0;
+    std::optional<float> last;
+    for (int frame = 0; frame < 300; ++frame, game.Frames(1)) {
+        const float place = hand.Position().x;
+        if (hand.LocalScale().y < 0.2f) {
+            last.reset();
+            continue;
+        }
+        visits += !last;
+        EXPECT_LT(std::abs(place - last.value_or(place)), way / 10);
+        last = place;
+    }
+    EXPECT_EQ(visits, 2);
+}
+
 TEST_F(MergeBoardEventTest, ALessonGoesWithWhatItIsAbout) {
     auto& view = JoinAsOldHand();
     MergeGame& played = *view.Game();
