@@ -75,7 +75,7 @@ Routine<> ShowPicture(Handle<ui::UITextureQuad> place, Handle<Object> without,
 TaskRow& TaskPanelView::AddRow(const ITaskInfo& task, const Pictures& pictures) {
     auto& row = *engine::Template::CopyTree(rowTemplate->GetObject(), rows.Get(), {}).Get<TaskRow>();
     row.title->SetText(task.GetLocalizedTitle());
-    pictured.Run(ShowPicture(row.picture, nullptr, [=] { return pictures(task); }), true);
+    pictured.Run(ShowPicture(row.picture, row.pictureless, [=] { return pictures(task); }), true);
     row.price->SetText(std::to_string(task.StarsRequired));
     row.stars = task.StarsRequired;
     row.GetObject().SetActive(true);

@@ -28,6 +28,7 @@ class StartChapter;
 class COMPONENT() TaskRow : public engine::Component {
 public:
     FIELD() Handle<ui::UITextureQuad> picture;  // of what it is about
+    FIELD() Handle<Object> pictureless;         // in its place, until it has come
     FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UILabel> price;
     FIELD() Handle<views::AnimatedButton> buy;

@@ -96,6 +96,17 @@ TEST_F(TaskPanelTest, StarsFlyToTheTappedButtonAlsoWhenItHasMovedUpMeanwhile) {
     EXPECT_LT(apart, 10);
 }
 
+TEST_F(TaskPanelTest, ASignStandsWhereAPictureIsStillOnItsWay) {
+    Handle<engine::Texture> picture;
+    auto& view = engine::Create<TaskPanelView>("Story/TaskPanelView");
+    view.Fill(main, [&](auto&) { return picture; }, 0);
+    auto& row = *view.GetObject().FindBelow<TaskRow>();
+    EXPECT_TRUE(row.pictureless->IsActiveInHierarchy());
+    picture = panel.PictureOf(*main.GetActiveTasks().front());
+    game.Seconds(1);
+    EXPECT_FALSE(row.pictureless->IsActive());
+}
+
 // An offer, for instance.
 TEST_F(TaskPanelTest, WhoLacksStarsForSomethingElseIsAskedToPlayToo) {
     auto offer = std::make_shared<economy::StarPurchase>();
