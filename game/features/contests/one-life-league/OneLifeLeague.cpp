@@ -116,6 +116,7 @@ Routine<> OneLifeLeague::Choose() {
     view.beanstalk->Show(0, 0);
     On over{view.timer->TimerExpired, [&view] { view.ShowProblem(TournamentRequestError::SubmitWindowEnded); }};
     Fiber climbing(Climb(&view));
+    const Fiber appearing(view.PopInButtons());
     bool saves = false;
     On saved{view.CommitClicked, [&saves] { saves = true; }};  // also with a second finger
     co_await views::Ask<bool>(needs.views, view, views::Closes::NextFrame,
@@ -209,6 +210,13 @@ Routine<> OneLifeLeagueEndView::Celebrate(int rank) {
 void LeagueClimbView::HideSave() const {
     save->SetActive(false);
     Place(goOn->GetTransform(), {0, goOn->GetTransform().LocalPosition().y});
+}
+
+// As soon as the view stands: who knows what he wants need not wait for the list.
+Routine<> LeagueClimbView::PopInButtons() const {
+    static const engine::Curve pop({{0, 0, 0, 3}, {0.7f, 1.05f, 0, 0}, {1, 1, 0, 0}});
+    return FiberHelper::RunParallel(FiberAnimation::ScaleTransform(save, Vec3(0), Vec3(1), pop, 0.6f),
+                                    FiberAnimation::ScaleTransform(&goOn->GetObject(), Vec3(0), Vec3(1), pop, 0.6f));
 }
 
 Vec2 LeagueClimbView::PlaceOf(int stage) {

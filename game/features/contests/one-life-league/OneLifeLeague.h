@@ -32,6 +32,7 @@ public:
     FIELD() Handle<Object> save;
     FIELD() Handle<views::AnimatedButton> goOn;
     void HideSave() const;
+    Routine<> PopInButtons() const;
     BUTTON(ContinueClick) Event<> ContinueClicked;
     BUTTON(CommitClick) Event<> CommitClicked;
 
