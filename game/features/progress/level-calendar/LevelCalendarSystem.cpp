@@ -226,6 +226,7 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
                                                    : Shut,
                     i % 5 == 4 || i + 1 == count || i + 1 == christmasEve);
         visual.date->SetActive(GetDayIDFromDate(one.Date) == needs.day.Today());
+        if ((isNext || waits) && i > data.LastUnlockedDayIndex) visual.KeepShut();
         const bool isKnown = i == data.LastUnlockedDayIndex;  // what has come since then is about to be played
         if (isNext || (waits && isKnown))
             visual.ShowProgress(isKnown ? data.SeenLevels : data.CompletedLevels, one.RequiredCompletedLevels);
@@ -273,6 +274,7 @@ Routine<> LevelCalendarSystem::OpenPresents(Handle<LevelCalendarView> view) {
     for (int day = calendar.Waiting(); day >= 0 && view; day = calendar.Waiting()) {
         const Handle<VisualDay> visual = view->DayAt(day);
         co_await CrackIce(visual, day, calendar.Days()[static_cast<size_t>(day)].RequiredCompletedLevels);
+        if (visual) co_await visual->Open();
         if (visual) {
             visual->Sparkle();
             co_await visual->Hop();
@@ -293,7 +295,8 @@ Routine<> LevelCalendarSystem::OpenPresents(Handle<LevelCalendarView> view) {
     data.LastUnlockedDayIndex = next;
     data.SeenLevels = data.CompletedLevels;
     event.Save();
-    co_await visual->Hop();
+    co_await visual->Open();
+    if (visual) co_await visual->Hop();
 }
 
 // What he has won for it since he was here.

@@ -207,6 +207,17 @@ TEST_F(LevelCalendarTest, TheFirstWinOfADayOpensItsWindow) {
     EXPECT_EQ(game.Get<InventoryService>().Coins(), coins);
 }
 
+TEST_F(LevelCalendarTest, TheWindowOfANewDayOpensBeforeHisEyes) {
+    game.ShowMap();
+    game.Play("until LevelCalendarInfoView\ntap ok");
+    const auto isShut = [&] { return game.Await<LevelCalendarView>().VisualDays()[0]->shut->IsActive(); };
+    EXPECT_TRUE(isShut());
+    game.Seconds(2);
+    EXPECT_FALSE(isShut());
+    game.Play("tap LevelCalendarView(Clone)/safe/close\ngone LevelCalendarView\ntap LevelCalendarSideButton");
+    EXPECT_FALSE(isShut()) << "it is open since then";
+}
+
 TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
     Travel(3);
     game.Get<levelplay::LevelPlacements>();

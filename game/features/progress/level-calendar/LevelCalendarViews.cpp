@@ -65,9 +65,30 @@ void VisualDay::Say(const std::string& text) {
     toolTip->OnClicked({});
 }
 
+// In front of its parcel, behind its number.
+void VisualDay::KeepShut() {
+    shut->SetActive(true);
+    shut->transform.SetLocalPosition({0, 0, -2.38f});
+    shut->transform.SetLocalScale(1);
+}
+
+// Like a door that hangs on its left side.
+Routine<> VisualDay::Open() {
+    const Handle<Object> door = shut;
+    if (!door->IsActive()) co_return;
+    const float half = ui::GetElement(*door)->Size().x / 2;
+    audio::Sounds::Play("Wood");
+    static const engine::Curve swing({{0, 1, 0, 0}, {1, 0, -2, 0}});
+    co_await FiberAnimation::Animate(0.4f, swing, [=](float width) {
+        if (!door) return;
+        door->transform.SetLocalScale({width, 1, 1});
+        door->transform.SetLocalPosition({half * (width - 1), 0, door->transform.LocalPosition().z});
+    });
+    if (door) door->SetActive(false);
+}
+
 Routine<> VisualDay::Hop() {
-    const Handle<Object> hopping = today->IsActive() ? today : shut;
-    co_await FiberAnimation::Animate(0, hop, [hopping](float size) {
+    co_await FiberAnimation::Animate(0, hop, [hopping = today](float size) {
         if (hopping) hopping->transform.SetLocalScale(size);
     });
 }

@@ -40,7 +40,9 @@ public:
     void ShowProgress(int completed, int required);
     Routine<> Crack(int completed, int required);  // the same before his eyes; the last level breaks the ice
     void Say(const std::string& text);
-    Routine<> Hop();  // its parcel, or the window that was not open yesterday
+    void KeepShut();   // until Open, since he has not seen it open yet
+    Routine<> Open();  // before his eyes, if it has been kept shut
+    Routine<> Hop();   // its parcel
     void Sparkle();
     Routine<> LightUp();
 
