@@ -173,9 +173,12 @@ void GardenShow::ShowToken(Object& made) const {
 
 void GardenShow::ShowTries(Object& made) {
     const int tries = FailedTries();
-    made.Get<AttemptsTournamentPointsIndicator>()->Show(options.config(), Difficulty(),
-                                                        triesShown < 0 ? tries : triesShown, tries);
+    auto& indicator = *made.Get<AttemptsTournamentPointsIndicator>();
+    indicator.Show(options.config(), Difficulty(), triesShown < 0 ? tries : triesShown, tries);
     triesShown = tries;
+    infoPressed = On(indicator.InfoPressed, [this] {
+        if (explaining.IsTerminated()) explaining.Start(screens.ShowInfo(needs.screens.needs.views));
+    });
 }
 
 Routine<> GardenShow::Explain(views::IViewPresentation& views) const {
@@ -237,20 +240,40 @@ Routine<> AttemptsTournamentTokenAnimator::AnimateToken() {
         self->pointsLabel->SetText(L::FormatNumber(self->total));
         self->tokenLabel->GetObject().SetActive(false);
     }};
-    tokenLabel->GetObject().SetActive(true);
     pointsLabel->SetText(L::FormatNumber(shown));
+    flights.Run(SayHowMany(), true);
     for (int i = 0; i < count; ++i) {
         Object& flying = token->Create(&*tokenPivot);
         flying.SetLayerBelow(GetObject().layer);
         const float place = (static_cast<float>(i) - static_cast<float>(count - 1) / 2) * tokenOffset;
         flying.transform.SetLocalPosition({place, 0, -0.1f * static_cast<float>(i)});
-        flights.Run(Fly(&flying, 0.15f + pause * static_cast<float>(i)), true);
+        flights.Run(Fly(&flying, pause * static_cast<float>(i)), true);
     }
     while (self && !flights.IsDone()) co_await Frame{};
 }
 
+static Routine<> Appear(Handle<Object> appearing) {
+    static const engine::Curve pop({{0, 0, 0, 3}, {0.7f, 1.15f, 0, 0}, {1, 1, 0, 0}});
+    return FiberAnimation::ScaleTransform(std::move(appearing), Vec3(0), Vec3(1), pop, 0.15f);
+}
+
+static Routine<> FadeOut(Handle<ui::UIWidget> fading, float seconds) {
+    co_await FiberAnimation::Animate(seconds, [fading](float part) {
+        if (fading) fading->SetAlpha(1 - part);
+    });
+}
+
+Routine<> AttemptsTournamentTokenAnimator::SayHowMany() {
+    const Handle<ui::UILabel> words = tokenLabel;
+    words->GetObject().SetActive(true);
+    co_await Appear(&words->GetObject());
+    co_await Wait{0.4f};
+    co_await FadeOut(words, 0.4f);
+}
+
 Routine<> AttemptsTournamentTokenAnimator::Fly(Handle<Object> flying, float delay) {
     const Handle<AttemptsTournamentTokenAnimator> self = this;
+    co_await Appear(flying);
     co_await Wait{delay};
     if (!flying) co_return;
     const Vec3 from = flying->transform.Position();
@@ -262,13 +285,15 @@ Routine<> AttemptsTournamentTokenAnimator::Fly(Handle<Object> flying, float dela
         flying->transform.SetLocalScale(self->scaleCurve.Evaluate(part));
         flying->transform.SetLocalAngles({0, 0, 360 * part});
     });
-    if (!self) co_return;
-    if (flying) flying->Destroy();
+    if (!self || !flying) co_return;
     self->shown = std::min(self->shown + self->step, self->total);
     self->pointsLabel->SetText(L::FormatNumber(self->shown));
     self->machine->GetTracks().Set(2, "Hit", false);
     self->hit->Play();
     audio::Sounds::Play("Drop");
+    flying->FindBelow<engine::ParticleSystem>()->Stop();
+    co_await FadeOut(flying->Get<ui::UIWidget>(), 0.12f);
+    if (flying) flying->Destroy();
 }
 
 }  // namespace features::contests

@@ -54,6 +54,7 @@ public:
     };
     FIELD() std::vector<Try> tries;  // the first one first
     FIELD() engine::Curve movementCurve;
+    BUTTON(ClickedButton) Event<> InfoPressed;
     void Show(const AttemptsTournamentConfig& config, const std::string& difficulty, int lastAttempts, int attempts);
 
 private:
@@ -93,6 +94,7 @@ public:
     Routine<> AnimateToken();
 
 private:
+    Routine<> SayHowMany();
     Routine<> Fly(Handle<Object> flying, float delay);
     int earned = 0, shown = 0, total = 0, step = 1;
     FiberRunner flights;
@@ -159,7 +161,8 @@ private:
     int triesShown = -1;
     LeagueScreens screens;
     levelplay::AroundLevel around;
-    On decided, visited, started, accepted;
+    On decided, visited, started, accepted, infoPressed;
+    Fiber explaining;
 };
 
 }  // namespace features::contests

@@ -312,6 +312,7 @@ TEST_F(GardenShowTest, AtALevelsStartHeSeesWhatHeHas) {
     game.Play("until AttemptsTournamentLevelStartBadge");
     const auto* badge = engine::Scene::Find("AttemptsTournamentLevelStartBadge(Clone)");
     EXPECT_EQ(badge->FindBelow<LeagueMapButton>()->points->text, "34");
+    game.Play("tap AttemptsTournamentPointsIndicator(Clone)/info\nuntil AttemptsTournamentInfoView");  // and can ask
 }
 
 TEST_F(GardenShowTest, AScheduleWithoutAVersionCanBeRead) {

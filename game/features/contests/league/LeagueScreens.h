@@ -54,6 +54,7 @@ public:
     LeagueScreens(const LeagueScreenServices& services, League& league, Looks looks);
 
     Routine<> Open(views::IViewPresentation& views, bool& hasBegunLevel);
+    Routine<> ShowInfo(views::IViewPresentation& views);
     void FillStanding(Object& made, int points);  // a LeagueStanding
     bool showsListSoon = false;                   // at the next quiet moment on the map
 
@@ -69,7 +70,6 @@ private:
     News NewsOn(const TournamentLeaderboard& board) const;
     Routine<> ShowNews(News news);
     void TellOfRewards(const std::string& id, const char* track, int reward, int of) const;  // that he wanted to see
-    Routine<> ShowInfo(views::IViewPresentation& views);
     Routine<> ShowQualificationInfo(views::IViewPresentation& views);
     Routine<> Finish();
     Routine<> AskForEnd(float patience);
