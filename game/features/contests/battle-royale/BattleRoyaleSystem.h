@@ -68,7 +68,11 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                          [](const BattleRoyaleMetaData& meta) {
                              return meta.ProgressRequiredForCompletion > 0 && meta.GetGrandPrize() > 0;
                          }}},
-         .begun = [this](auto&) { WarnOfMissingSettings(); },
+         .begun =
+             [this](auto& data) {
+                 data.NumberOfPlayersInCurrentRun = 0;  // until a sprint begins
+                 WarnOfMissingSettings();
+             },
          .ended = [this](auto& over) { End(over); },
          .upgrade = StaysAsItIs}};
     BattleRoyale race{event, needs.rewards, [this](int amount) { return GetUpcomingLevels(needs.levels, amount); }};
