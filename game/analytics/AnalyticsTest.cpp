@@ -78,3 +78,22 @@ TEST(Analytics, AFactIsToldWhenItChangesAndAQuietOneWithTheNext) {
     EXPECT_THROW(service.RegisterState<WeatherFacts>([](WeatherFacts& facts) { facts.Rain = 9; }), std::logic_error);
     EXPECT_EQ(told(1, 4), "") << "the first one still says how it is";
 }
+
+TEST(Analytics, AFactThatWentWithAnUpdateIsNoChange) {
+    foundation::MemoryStorage storage;
+    const auto countTold = [&] {
+        Analytics service;
+        GlobalStates states(service, storage);
+        service.RegisterState<WeatherFacts>([](WeatherFacts& facts) { facts.Rain = 1; });
+        service.LogEvent(CoinsFoundEvent{});
+        states.Keep();
+        return service.Recent().size();
+    };
+    EXPECT_EQ(countTold(), 2u);
+    const auto stored = storage.Signed("CorvaneAnalytics", "GlobalStateRepository");
+    std::string text = stored->Load();
+    const size_t facts = text.find("\"Rain\"");
+    ASSERT_NE(facts, text.npos) << text;
+    stored->Save(text.insert(facts, "\"Fog\":7,"));
+    EXPECT_EQ(countTold(), 1u);
+}

@@ -2,6 +2,7 @@
 
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
+#include "game/analytics/Definitions.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Texts.h"
 
@@ -12,6 +13,12 @@ GlobalStates::GlobalStates(Analytics& analytics, ILocalStorage& storage)
     try {
         told = JsonSerializer::Decode<ToldStates>(stored->Load()).value_or(ToldStates());
     } catch (const JsonException&) {  // then all is told anew
+    }
+    // What went with an update is no change.
+    std::erase_if(told.States, [](auto& state) { return !Definitions().contains(state.first); });
+    for (auto& [name, last] : told.States) {
+        const auto& definition = Definitions().find(name)->second;
+        last.Parameters = definition.Decode(definition.Encode(last.Parameters));
     }
     willTell = On(analytics.WillTell, [this] { TellChanges(); });
 }
