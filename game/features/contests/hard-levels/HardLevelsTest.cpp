@@ -1,7 +1,9 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Durations.h"
+#include "engine/particles/ParticleSystem.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
+#include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/contests/hard-levels/HardLevelsSystem.h"
 #include "game/features/contests/level-rush/LevelRushSystem.h"
@@ -265,6 +267,22 @@ TEST_F(HardLevelsTest, PresentsAreGivenOnceAndTheLastOneEndsIt) {
     game.Play("tap HardLevelsCompletedPopup(Clone)/panel/ok\ngone HardLevelsCompletedPopup\nwait 1");
     EXPECT_FALSE(feature->event.Data());
     EXPECT_EQ(Rockets(), 11);
+}
+
+TEST_F(HardLevelsTest, TheChestAtTheEndIsHeardAsItOpens) {
+    auto& chest = Create<HardLevelsVisualGift>("HardLevels/Rewards/HardLevelsVisualGift");
+    chest.Init(0);
+    const Heard fanfare("Chest");
+    Fiber show(chest.Appear());
+    game.Seconds(1);
+    EXPECT_FALSE(fanfare.Was());
+    show.Start(chest.AnimateOpen());
+    game.Seconds(0.3f);
+    EXPECT_TRUE(fanfare.Was());
+    EXPECT_GT(chest.sparklesChestOpened->Count(), 0);
+    show.Start(chest.Disappear());
+    game.Seconds(0.1f);
+    EXPECT_EQ(chest.sparklesChestOpened->Count(), 0);
 }
 
 TEST_F(HardLevelsTest, ATrailThatWasWonOnTwoPhonesIsPaidOnce) {

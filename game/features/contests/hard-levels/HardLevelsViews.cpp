@@ -122,6 +122,7 @@ Routine<> HardLevelsVisualGift::Appear() {
 }
 
 Routine<> HardLevelsVisualGift::AnimateOpen() {
+    audio::Sounds::Play("Chest");
     const auto opening = rewardPresent->GetTracks().Set(0, "Open", false);
     rewardPresent->GetTracks().Add(0, "OpenIdle", true);
     sparklesChestOpened->Play();
@@ -132,6 +133,7 @@ Routine<> HardLevelsVisualGift::AnimateOpen() {
 
 Routine<> HardLevelsVisualGift::Disappear() {
     sparklesChestOpened->Stop();
+    sparklesChestOpened->Clear();  // else they stay in the air where it was
     co_await FiberAnimation::ScaleTransform(rewardPresentPivot, Vec3(1), Vec3(0), engine::Curve::EaseInOut(), 0.25f);
     GetObject().SetActive(false);
 }
