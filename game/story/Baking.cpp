@@ -27,18 +27,21 @@ namespace story {
 using engine::Bundle;
 using engine::Template;
 
-namespace {
-
-// "2a-Bench" stands in the second row, first column.
-FlowchartBox BoxOf(const std::string& name) {
+FlowchartBox BoxOf(const std::string& file) {
     constexpr int columns = 26;
     char* end = nullptr;
-    const int row = static_cast<int>(strtol(name.c_str(), &end, 10));
-    const bool hasColumn = islower(static_cast<unsigned char>(*end));
-    if (row < 1 || end[hasColumn] != '-')
-        throw std::invalid_argument("a task's file is named after its place, such as 2-Gate.task or 3a-Bench.task");
-    return hasColumn ? FlowchartBox{*end - 'a', row, 1} : FlowchartBox{0, row, columns};
+    const int row = static_cast<int>(strtol(file.c_str(), &end, 10));
+    const std::string_view letters(end, strcspn(end, "-"));  // its first column, and its last
+    const bool areColumns = letters.size() < 3 && std::ranges::is_sorted(letters) &&
+                            std::ranges::all_of(letters, [](unsigned char one) { return islower(one); });
+    if (row < 1 || !areColumns || end[letters.size()] != '-')
+        throw std::invalid_argument(
+            "a task's file is named after its place, such as 2-Gate.task, 3a-Bench.task or 4ab-Table.task");
+    if (letters.empty()) return {0, row, columns};
+    return {letters.front() - 'a', row, letters.back() - letters.front() + 1};
 }
+
+namespace {
 
 Json AsJson(const TaskPropChange& change) {
     return Json::Object{{"propID", change.propID},

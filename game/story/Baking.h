@@ -12,6 +12,11 @@ struct BakedMaps;
 
 namespace story {
 
+struct FlowchartBox;
+
+// Where a task's file stands in its chapter, by its name (TaskText.h); throws if that says nothing of it.
+FlowchartBox BoxOf(const std::string& file);
+
 // Files of the content manifest: TaskInfoDatabase.json, StorylineDatabase.json and others, from the chapters'
 // bundles Story_STORYLINE_NN. What tasks name has to be on one of the maps, or a figure.
 std::map<std::string, Json> BakeStories(const map::BakedMaps& maps);

@@ -7,6 +7,7 @@
 #include "game/story/StoryProps.h"
 #include "game/story/StorylinesTestTypes.h"
 #include "game/story/spare/AllChapters.h"
+#include "game/story/spare/FirstTask.h"
 
 using namespace story;
 
@@ -77,6 +78,13 @@ TEST_F(StorylinesTest, AChapterOpensTaskByTaskAndLeadsToTheNext) {
     EXPECT_EQ(story.GetFirstPendingIntroTask()->ID, "intro2");
     EXPECT_EQ(story.GetLastCompletedTask()->ID, "final1");
     EXPECT_EQ(log, (std::vector<std::string>{"+bench1", "+pots1", "+final1", "+final1", "day 1"}));
+}
+
+TEST_F(StorylinesTest, TheVeryFirstTaskIsBeforeHimOnceItIsOpen) {
+    story.Initialize();
+    EXPECT_FALSE(IsFirstTaskActive(story)) << "it waits to play by itself";
+    story.UnlockTask(Task("intro1"), false);
+    EXPECT_TRUE(IsFirstTaskActive(story));
 }
 
 TEST_F(StorylinesTest, AStoryThatComesWithNewContentBeginsAtOnce) {

@@ -17,7 +17,8 @@
 // is said by that person. Every other line is an action: its class without MapAction, then fields.
 //
 // The file's name begins with the task's place in the chapter: rows follow one another, and letters stand side by side
-// in a row. A task without a letter is as wide as the chapter; the last one must be.
+// in a row. A task comes after those above it: "4a-Lamp" after 3a, "4ab-Table" after 3a and 3b, but not after 3c. One without
+// a letter is as wide as the chapter; the last one must be.
 //
 //     play 1 Bench            in the console: plays it at once
 

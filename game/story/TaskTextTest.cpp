@@ -2,6 +2,7 @@
 
 #include "engine/scene/Template.h"
 #include "game/story/ActionLogicTestTypes.h"
+#include "game/story/Baking.h"
 #include "game/story/Choices.h"
 #include "game/story/Dialogs.h"
 #include "game/ui/Label.h"
@@ -61,4 +62,17 @@ TEST(TaskText, WhatIsWrongIsNamedWithItsLine) {
             EXPECT_EQ(std::string(error.what()).substr(0, message.size()), message) << error.what();
         }
     }
+}
+
+// Of three that stand side by side, the next one may wait for two.
+TEST(TaskText, TheFilesNameSaysWhatATaskComesAfter) {
+    std::vector<std::pair<FlowchartBox, ITaskInfo>> tasks;
+    for (const char* file : {"1-Start", "2a-Lamp", "2b-Bench", "2c-Pond", "3ab-Table", "4-End"})
+        tasks.push_back({BoxOf(file), {.ID = file}});
+    CalculateHierarchy(tasks);
+    using Ids = std::vector<std::string>;
+    EXPECT_EQ(tasks[4].second.ParentTaskIds, (Ids{"2a-Lamp", "2b-Bench"}));
+    EXPECT_EQ(tasks[5].second.ParentTaskIds, (Ids{"2c-Pond", "3ab-Table"}));
+    for (const char* wrong : {"Bench", "0-Bench", "3", "3B-Bench", "3ba-Bench", "3abc-Bench"})
+        EXPECT_THROW(BoxOf(wrong), std::invalid_argument) << wrong;
 }
