@@ -100,8 +100,8 @@ std::string Events(int count, const std::string& name) { return Own().DescribeEv
 std::string MissingEvents() { return Own().DescribeMissingEvents(); }
 
 void Configure(const std::string& module, const std::string& json) { Own().Configure(module, Json::Parse(json)); }
-void BuyOnTheWeb(backend::Backend& backend, const std::string& product, double euros) {
-    Own().BuyOnTheWeb(backend.deviceUid, product, euros);
+void BuyOnTheWeb(backend::Backend& backend, const std::string& product, std::optional<double> euros) {
+    Own().BuyOnTheWeb(backend.deviceUid, product, euros.value_or(4.99));
 }
 
 std::string Support(const std::string& player, const std::string& words, const std::string& gifts) {

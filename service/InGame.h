@@ -44,7 +44,7 @@ COMMAND("service.configure",
         "service.configure MODULE JSON") void
 Configure(const std::string& module, const std::string& json);
 COMMAND("webshop.buy", "Buys something for this player outside of the game: webshop.buy PRODUCT [EUROS]") void
-BuyOnTheWeb(backend::Backend& backend, const std::string& product, double euros = 4.99);
+BuyOnTheWeb(backend::Backend& backend, const std::string& product, std::optional<double> euros = {});
 COMMAND("support",
         "The team's desk: support lists who waits for an answer, support next \"Here it is!\" \"Coin=50 star=1\" "
         "answers; "

@@ -15,6 +15,9 @@
 //
 //     COMMAND("item", "…") std::string ChangeItem(InventoryService& inventory, SCHEMAENUM("InventoryItems") const std::string& item, …
 //
+// A parameter with a default may be left out. It is then empty, whatever that default is: where 0 or "" means something else,
+// it is a std::optional.
+//
 // Words with blanks stand in quotes, a JSON object stands as it is. What a command returns is its answer; what it throws is
 // the error.
 // A running game can also be asked from outside, once it listens:   garden --ask "coins 100"

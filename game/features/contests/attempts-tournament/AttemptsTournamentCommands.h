@@ -6,10 +6,11 @@
 
 namespace features::contests {
 
-COMMAND("AttemptsTournament.AddFakeLeaderboardUsers", "Adds 49 made-up players to the garden show's list") void
-AddGrowers(AttemptsTournamentMP& system);
+COMMAND("AttemptsTournament.AddFakeLeaderboardUsers",
+        "Adds 49 made-up players to the garden show's list, or with \"false\" takes them away again") void
+AddGrowers(AttemptsTournamentMP& system, std::optional<bool> shown = {});
 COMMAND("AttemptsTournament.ForceAllowRewards",
         "Whether the garden show's end comes, with all rewards, at each visit to the map") void
-GiveAgain(AttemptsTournamentMP& system, bool again);
+GiveAgain(AttemptsTournamentMP& system, std::optional<bool> again = {});
 
 }  // namespace features::contests

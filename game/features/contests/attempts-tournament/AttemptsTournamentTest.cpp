@@ -82,6 +82,15 @@ protected:
 
 }  // namespace
 
+TEST_F(GardenShowTest, MadeUpPlayersComeAndGo) {
+    auto& league = game.Get<AttemptsTournamentMP>().show.league;
+    game.Play("AttemptsTournament.AddFakeLeaderboardUsers");
+    ASSERT_EQ(league.madeUp.size(), 49u);
+    EXPECT_EQ(league.madeUp[5].Score, league.madeUp[4].Score);
+    game.Play("AttemptsTournament.AddFakeLeaderboardUsers false");
+    EXPECT_TRUE(league.madeUp.empty());
+}
+
 // Yesterday he has failed four times.
 TEST_F(GardenShowTest, TriesBeforeItBeganDontCount) {
     auto& show = game.Get<AttemptsTournamentMP>().show;

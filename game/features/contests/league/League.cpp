@@ -236,10 +236,11 @@ TournamentLeaderboard League::WithMadeUp(TournamentLeaderboard board) const {
     return TournamentLeaderboard(std::move(board.Entries));
 }
 
+// Without points those that were made up before go again.
 void League::MakeUpPlayers(const std::function<int(int place)>& points) {
     constexpr int count = 49;
     madeUp.clear();
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; points && i < count; ++i) {
         const std::string id = fmt::format("Test{}", i);
         madeUp.push_back(
             {.ProfileId = id, .Score = points(i), .LeaderboardUser = {{}, RandomNames::GetRandomName(id)}});

@@ -7,10 +7,11 @@
 namespace features::contests {
 
 COMMAND("OneLifeLeague.AddFakeLeaderboardUsers",
-        "Adds 49 made-up players to the list; their points are multiplied by this") void
-AddClimbers(OneLifeLeague& system, int multiplier = 1);
+        "Adds 49 made-up players to the list; their points are multiplied by this. With \"false\" behind it they go "
+        "again") void
+AddClimbers(OneLifeLeague& system, std::optional<int> multiplier = {}, std::optional<bool> shown = {});
 COMMAND("OneLifeLeague.ReplayLeaderboardAnimation",
         "Whether the player's name climbs from the last place whenever the list opens") void
-ClimbAgain(OneLifeLeague& system, bool again = true);
+ClimbAgain(OneLifeLeague& system, std::optional<bool> again = {});
 
 }  // namespace features::contests
