@@ -25,8 +25,8 @@ void TeamEntry::Show(const TeamAssets& assets, const TeamDTO& team, int rank) {
     if (nameLabel) accounts::ShowName(*nameLabel, team.Name);
     Set(wordsLabel, accounts::LineToShow(team.Description, mostCharacters));
     Set(membersLabel, MembersText(team.MembersCount));
-    Set(scoreLabel, L::FormatNumber(team.Score));
-    Set(helpsLabel, L::FormatNumber(team.Helps));
+    Set(scoreLabel, std::to_string(team.Score));
+    Set(helpsLabel, std::to_string(team.Helps));
     Set(levelLabel, std::to_string(team.RequiredLevel + 1));
     Set(typeLabel, L::Get(team.Type == backend::TeamType::closed ? "Closed" : "Open"));
     ShowRank(rankLabel, medal, rank);
@@ -39,8 +39,8 @@ void MemberEntry::Show(const TeamUserDTO& member, const std::string& owner, int 
     Set(seenLabel, L::Format("Last seen: {0}", SeenText(mine.SecondsSince(member.LastActiveAt))));
     Set(levelLabel, std::to_string(LevelOf(member)));
     if (levelLabel) levelLabel->GetObject().Parent()->SetActive(hasProfile);
-    Set(helpsLabel, hasProfile ? L::FormatNumber(member.Helps) : "");
-    Set(scoreLabel, hasProfile ? L::FormatNumber(member.Score) : "");
+    Set(helpsLabel, hasProfile ? std::to_string(member.Helps) : "");
+    Set(scoreLabel, hasProfile ? std::to_string(member.Score) : "");
     if (crown) crown->SetActive(!owner.empty() && member.Id == owner);
     ShowRank(rankLabel, medal, rank);
     GetObject().Get<UISprite>()->SetSprite(member.Id == mine.ProfileId() ? "ListRowActive" : "ListRow");
