@@ -43,11 +43,11 @@ struct CONFIG("SeasonPassConfig") SeasonPassConfig {
     int PointsFor(int attempt) const;  // what the table lacks brings what its latest try does
 };
 struct CONFIG("SeasonPassClientConfig") SeasonPassClientConfig {
-    KEY("NormalDifficultyPointsMultiplier") int NormalDifficultyPointsMultiplier = 1;
-    KEY("HardDifficultyPointsMultiplier") int HardDifficultyPointsMultiplier = 1;
-    KEY("SuperHardDifficultyPointsMultiplier") int SuperHardDifficultyPointsMultiplier = 1;
+    KEY("NormalDifficultyPointsMultiplier") int NormalDifficultyPointsMultiplier = 0;
+    KEY("HardDifficultyPointsMultiplier") int HardDifficultyPointsMultiplier = 0;
+    KEY("SuperHardDifficultyPointsMultiplier") int SuperHardDifficultyPointsMultiplier = 0;
 
-    int MultiplierFor(std::string_view levelDifficulty) const;
+    int MultiplierFor(std::string_view levelDifficulty) const;  // 0 for what is left out: it brings no points
 };
 
 // ---- What the service says of a season ----

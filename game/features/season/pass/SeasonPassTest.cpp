@@ -66,7 +66,8 @@ protected:
             "NumberOfLivesAfterSeasonPassPurchase": 8, "SeasonPassAvatarFrameId": "Night",
             "PointsPerLevelAttempt": [{"LevelAttempt": 1, "Points": 10}, {"LevelAttempt": 2, "Points": 7}]},
             "IAPConfig": {"InAppProducts": [{"Identifier": "ticket", "Price": 9.99}, {"Identifier": "more", "Price": 14.99}]},
-            "SeasonPassClientConfig": {"HardDifficultyPointsMultiplier": 2}, "SeasonPassDoubleTokensConfig": {"Enabled": true}})");
+            "SeasonPassClientConfig": {"NormalDifficultyPointsMultiplier": 1, "HardDifficultyPointsMultiplier": 2},
+            "SeasonPassDoubleTokensConfig": {"Enabled": true}})");
         Begin();
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(14);
         game.Schedule({Listed("s1")});
@@ -303,6 +304,7 @@ TEST_F(SeasonPassTest, AnotherFeatureMayGivePointsOfItsOwn) {
     EXPECT_FALSE(season->AllowsMultiplier());
     own.reset();
     EXPECT_EQ(season->PointsForLevel(1, "Hard"), 20);
+    EXPECT_EQ(season->PointsForLevel(1, "SuperHard"), 0) << "the settings name no multiplier";
     EXPECT_TRUE(season->AllowsMultiplier());
 }
 
