@@ -11,16 +11,15 @@
 
 namespace match3 {
 
+static std::string KeyOf(const std::string& id, std::optional<ColorType> color) {
+    return color ? id + std::string(TypeOf<ColorType>.NameOf(static_cast<int>(*color))) : id;
+}
+
 std::string AnalyticsKey(const Entity& piece) {
-    std::string key = piece.Id();
+    if (auto* replacement = piece.GetComponent<ReplacementPiece>())
+        return KeyOf(replacement->ReplacedPieceId, replacement->ReplacedPieceColor);
     auto* colorable = piece.GetComponent<Colorable>();
-    auto color = colorable ? std::optional(colorable->Color()) : std::nullopt;
-    if (auto* replacement = piece.GetComponent<ReplacementPiece>()) {
-        key = replacement->ReplacedPieceId;
-        color = replacement->ReplacedPieceColor;
-    }
-    if (color) key += TypeOf<ColorType>.NameOf(static_cast<int>(*color));
-    return key;
+    return KeyOf(piece.Id(), colorable ? std::optional(colorable->Color()) : std::nullopt);
 }
 
 namespace {
@@ -44,6 +43,16 @@ std::optional<int> GroupOf(const Entity& piece) {
     if (auto* blocker = piece.GetComponent<RetractableBlocker>()) return blocker->GroupId();
     if (auto* blocker = piece.GetComponent<ContiguousBlocker>()) return blocker->GroupId();
     return std::nullopt;
+}
+
+// A goal without a colour of its own takes all of them.
+std::vector<std::string> KeysOf(const Entity& goal) {
+    std::vector<std::string> keys{AnalyticsKey(goal)};
+    auto* colorable = goal.GetComponent<Colorable>();
+    if (colorable && colorable->Color() == ColorType::Random)
+        for (int color = 0; color < static_cast<int>(ColorType::Random); ++color)
+            keys.push_back(KeyOf(goal.Id(), static_cast<ColorType>(color)));
+    return keys;
 }
 
 bool IsOneOf(const std::string& id, std::initializer_list<std::string_view> ids) { return Contains(ids, id); }
@@ -91,16 +100,16 @@ std::vector<RemainingGoal> GetRemainingGoals(const LevelSimulation& simulation) 
 
     std::vector<RemainingGoal> remaining;
     for (CollectGoal* goal : simulation.System<CollectSlotAssignSystem>().Goals()) {
-        const std::string key = AnalyticsKey(*goal->entity);
+        const auto keys = KeysOf(*goal->entity);
+        Pieces wanted;
+        for (auto& key : keys) std::ranges::copy(board[key], std::back_inserter(wanted));
         const bool spawns =
             std::ranges::any_of(simulation.System<TopCellSpawnerSystem>().DefaultSpawnTypes, [&](auto& type) {
-                return type.Type.id +
-                           (type.HasColor ? std::string(TypeOf<ColorType>.NameOf(static_cast<int>(type.Color))) : "") ==
-                       key;
+                return Contains(keys, KeyOf(type.Type.id, type.HasColor ? std::optional(type.Color) : std::nullopt));
             });
         const int left = goal->AmountLeft();
         remaining.push_back(
-            {goal->GoalType, left == 0 ? 0.0f : static_cast<float>(Estimate(*goal->entity, board[key], left, spawns))});
+            {goal->GoalType, left == 0 ? 0.0f : static_cast<float>(Estimate(*goal->entity, wanted, left, spawns))});
     }
     return remaining;
 }

@@ -329,6 +329,7 @@ TEST(AnalyticsTest, GoalsAreMeasuredByWhatTheyCost) {
     for (auto& [goal, colors, remaining] : {
              Estimate{R"({"piece": "Cookie", "color": "Red", "count": 5})", R"(["Red", "Blue"])", 5},
              Estimate{R"({"piece": "Cookie", "color": "Red", "count": 5})", R"(["Green", "Blue"])", 7},
+             Estimate{R"({"piece": "Cookie", "count": 9})", R"(["Green", "Blue"])", 9},  // of any colour
              Estimate{R"({"piece": "Rock", "count": 2})", R"(["Red"])", 3},
              Estimate{R"({"piece": "Rock", "count": 4})", R"(["Red"])", 6},
              Estimate{R"({"piece": "LayerCake", "count": 2})", R"(["Red"])", 2},
