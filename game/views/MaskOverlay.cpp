@@ -99,7 +99,7 @@ Routine<> MaskOverlayCutout::AnimateHighlightUIElement(Handle<UIElement> element
 float MaskOverlayCutout::Darkness(Vec2 place) const {
     if (viewportSize.x == 0 || viewportSize.y == 0) return 1;
     const Vec2 way = glm::abs((place - viewportPosition) * 4.f / viewportSize);  // 1 at its edges
-    return oval ? glm::smoothstep(0.8f, 1.f, glm::length(way)) : glm::smoothstep(0.9f, 1.f, std::max(way.x, way.y));
+    return oval ? glm::smoothstep(0.8f, 1.f, glm::length(way)) : glm::smoothstep(0.95f, 1.f, std::max(way.x, way.y));
 }
 
 // ---- Overlay ----
