@@ -33,7 +33,10 @@ protected:
             }
         }
     }
-    ~MusicTest() override { engine::Scene::Clear(); }
+    ~MusicTest() override {
+        engine::Scene::Clear();
+        Application::Quitting.Raise();  // nothing sounds on in the next test
+    }
 
     static void Wait(float seconds) {
         for (float passed = 0; passed < seconds; passed += 0.05f) Application::Step(0.05f);

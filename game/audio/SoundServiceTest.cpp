@@ -61,6 +61,7 @@ TEST(SoundServiceTest, ComponentsOfTemplatesAreHeardWhileTheirObjectsLive) {
               "AudioComponents: Missing sound asset for soundId Silent!\n");
     EXPECT_EQ(played(), 1);
     room.DestroyNow();
+    engine::Application::Quitting.Raise();  // nothing sounds on in the next test
 }
 
 }  // namespace

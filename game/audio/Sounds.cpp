@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
+#include "engine/scene/Application.h"
 #include "game/content/StreamingAsset.h"
 #include "game/foundation/Logging.h"
 
@@ -19,7 +20,13 @@ void Tidy() {
     for (auto& [asset, sources] : playing) std::erase_if(sources, [](auto& source) { return !source->IsPlaying(); });
 }
 
+void StopAll() {
+    for (auto& [asset, sources] : std::exchange(playing, {}))
+        for (auto& source : sources) source->Stop();  // its player may still hold it
+}
+
 std::shared_ptr<Clip> TakeSource(const SoundEffectAsset& asset) {
+    static const On over{engine::Application::Quitting, StopAll};
     Tidy();
     auto& sources = playing[&asset];
     if (static_cast<int>(sources.size()) >= asset.maxPool) {

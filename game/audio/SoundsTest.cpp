@@ -23,6 +23,7 @@ protected:
         engine::Clock::MakeVirtual();
         asset.audioData = {{&second}, {&second}, {&second}};
     }
+    ~SoundsTest() override { engine::Application::Quitting.Raise(); }  // nothing sounds on in the next test
     engine::Sound second{1, 1000, 1};
     SoundEffectAsset asset;
 };
