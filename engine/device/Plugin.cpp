@@ -114,6 +114,11 @@ void Plugin::ResetScripts() {
 const std::deque<std::string>& Plugin::Record() { return record; }
 void Plugin::ClearRecord() { record.clear(); }
 
+void Plugin::ForgetCalls() {
+    waiting.clear();
+    kept.clear();
+}
+
 Plugin& Plugin::Add(std::string className) {
     Plugin& plugin = Plugins()[className];
     plugin.className = std::move(className);

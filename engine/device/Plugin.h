@@ -58,6 +58,8 @@ public:
     // The latest calls, oldest first, without the texts that must stay secret.
     static const std::deque<std::string>& Record();
     static void ClearRecord();
+    // What they still had to tell is gone, as on another phone.
+    static void ForgetCalls();
 
     // For simulators.
     static Plugin& Add(std::string className);

@@ -95,6 +95,8 @@ TestGame::TestGame()
 
 TestGame::~TestGame() {
     Stop();
+    engine::Application::SetFocus(true);  // whatever has covered it
+    engine::Plugin::ForgetCalls();
     engine::Device::SetCurrent(nullptr);
     engine::Device::IsScreenSeen = true;
     FeatureGuard::ThrowsOn = false;

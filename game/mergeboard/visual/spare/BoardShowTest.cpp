@@ -54,7 +54,7 @@ TEST(BoardShowTest, ABoardOpensAsFastAsIsWantedAndSomePiecesStayOutOfIt) {
     const int usual = framesUntilRoseIsThere(1);
     EXPECT_GT(usual, 20);
     EXPECT_NEAR(framesUntilRoseIsThere(2), usual / 2, 2);
-    board.GetObject().Destroy();
+    board.GetObject().DestroyNow();  // its game is gone with the next frame
 }
 
 TEST(BoardShowTest, MasksCoverTheirShareOfBothSides) {
