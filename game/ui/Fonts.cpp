@@ -82,9 +82,9 @@ Handle<Material> UIBitmapFont::GetMaterial() {
 std::optional<GlyphInfo> UIBitmapFont::GetGlyphInfo(char32_t character, float wanted, bool) {
     auto& font = Last();
     auto found = std::ranges::find(font.glyphs, static_cast<int>(character), &BMGlyph::index);
-    UIAtlas::Sprite whole;
-    if (font.texture) whole.outer = {0, 0, float(font.texture->width), float(font.texture->height)};
-    const auto* sprite = font.atlas ? font.atlas->GetSprite(font.spriteName) : font.texture ? &whole : nullptr;
+    const Vec2 page = font.texture ? Vec2(font.texture->width, font.texture->height) : Vec2(0);
+    const UIAtlas::Sprite part{.outer = UIMath::ConvertToPixels(font.uvRect, page.x, page.y, true)};
+    const auto* sprite = font.atlas ? font.atlas->GetSprite(font.spriteName) : font.texture ? &part : nullptr;
     if (found == font.glyphs.end() || !sprite) return std::nullopt;
     // Glyphs have their places on the whole picture; its empty margins may be trimmed, and with them some of a glyph.
     const Vec2 first(sprite->outer.x, sprite->outer.y), kept(sprite->outer.width, sprite->outer.height);
@@ -96,8 +96,7 @@ std::optional<GlyphInfo> UIBitmapFont::GetGlyphInfo(char32_t character, float wa
     const float k = wanted / font.size;
     const Vec2 low(found->offsetX + from.x - place.x, font.base - found->offsetY - (to.y - place.y));
     const Rect area{from.x, from.y, size.x, size.y};
-    const Rect uv = font.atlas ? font.atlas->TexCoords(area)
-                               : UIMath::ConvertToTexCoords(area, whole.outer.width, whole.outer.height);
+    const Rect uv = font.atlas ? font.atlas->TexCoords(area) : UIMath::ConvertToTexCoords(area, page.x, page.y);
     return GlyphInfo{found->advance * k, size.x * k, size.y * k, low * k, (low + size) * k, uv, 0};
 }
 

@@ -56,6 +56,7 @@ public:
     FIELD() Handle<UIAtlas> atlas;
     FIELD() std::string spriteName;
     FIELD() Handle<Texture> texture;  // without an atlas
+    FIELD() Rect uvRect{0, 0, 1, 1};  // the part of it that has the glyphs
     FIELD() std::vector<BMGlyph> glyphs;
     FIELD() int size = 32;
     FIELD() int base = 24;  // from the top of a line to the baseline

@@ -210,6 +210,8 @@ TEST(Text, DrawnGlyphsAreFoundOnAPictureWithoutItsMargins) {
     font.texture = page;
     EXPECT_TRUE(font.IsValid() && font.GetMaterial()->texture == &page);
     EXPECT_EQ(font.GetGlyphInfo(U'2', 40, false)->uv, (Rect{0.05f, 0.6f, 0.15f, 0.4f})) << "on a texture of its own";
+    font.uvRect = {0.5f, 0.5f, 0.5f, 0.5f};
+    EXPECT_EQ(font.GetGlyphInfo(U'2', 40, false)->uv, (Rect{0.55f, 0.6f, 0.15f, 0.4f})) << "or on a part of it";
 }
 
 TEST(Text, CodesInBrackets) {
