@@ -1,10 +1,6 @@
 #include "game/ui/spare/PickerPanel.h"
 
-#include "engine/base/Clock.h"
-
 namespace ui {
-
-using engine::Clock;
 
 int UIPickerPanel::Clamped(float index) const {
     if (snapSize <= 0) return 0;
@@ -44,9 +40,10 @@ void UIPickerPanel::ScrollLogic(Vec2& next, Edge vertical, Edge horizontal) {
             if (speed.x != 0) snapOffsetTarget = IndexToOffset();
             if (scrollAxis == ScrollAxis::Horizontal) {
                 speed.x = 0;
+                constexpr float step = 1 / 60.f;  // of a glide, however long the frame is
                 const float way = snapOffsetTarget - next.x;
                 next.x = std::abs(way) > 0.02f * Size().x
-                             ? next.x + way * std::min(Clock::FrameTime() * static_cast<float>(snapSpeed), 1.f)
+                             ? next.x + way * std::min(step * static_cast<float>(snapSpeed), 1.f)
                              : snapOffsetTarget;
             }
         }

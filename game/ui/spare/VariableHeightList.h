@@ -9,6 +9,7 @@ namespace ui {
 // The same for cells that may keep their width.
 class COMPONENT() UIVerticalListVariableHeightItems : public UIListPanelBase {
 public:
+    UIVerticalListVariableHeightItems() { scrollAxis = ScrollAxis::Vertical; }
     void AddToContent(UIElement& element) override { PlaceAfterOthers(element); }
     void AddToContent(UIElement& element, bool doLayout) { PlaceAfterOthers(element, doLayout); }
 };
