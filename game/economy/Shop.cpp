@@ -98,7 +98,7 @@ Routine<CompletedPurchaseResult> InventoryPurchaseHandler::Purchase(std::shared_
     const auto canAfford = [&] { return inventory.GetAmount(item) >= price; };
     const auto isAllowed = [&] {
         return (!purchase->isStillOffered || purchase->isStillOffered()) &&
-               (!CanMakePurchase || CanMakePurchase(*purchase));
+               std::ranges::all_of(CanMakePurchase, [&](auto& agrees) { return agrees(*purchase); });
     };
     if (!isAllowed()) co_return CompletedPurchaseResult{};  // before he pays for coins that he can't spend on it
     if (!canAfford() && TryGetMore) co_await TryGetMore(price);

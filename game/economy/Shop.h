@@ -140,7 +140,8 @@ public:
 
     template <class P> void RegisterPurchaseHandler(IPurchaseHandler& handler) {
         if (!handlers.emplace(typeid(P), &handler).second)
-            throw std::invalid_argument("This kind of purchase has its handler already");
+            throw std::invalid_argument(fmt::format("A purchase handler with currency type `{}` has already been added",
+                                                    P().PurchaseTypeName()));
     }
     Routine<PurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase, std::string analyticsTag) override;
     std::string GetFormattedPrice(const economy::Purchase& purchase) const override;
@@ -167,8 +168,8 @@ public:
     InventoryPurchaseHandler(InventoryService& inventory, std::string item, PriceOf priceOf)
         : inventory(inventory), item(std::move(item)), priceOf(std::move(priceOf)) {}
 
-    std::function<Routine<>(int price)> TryGetMore;                 // none: then he can't buy it
-    std::function<bool(const economy::Purchase&)> CanMakePurchase;  // none: always
+    std::function<Routine<>(int price)> TryGetMore;                              // none: then he can't buy it
+    std::vector<std::function<bool(const economy::Purchase&)>> CanMakePurchase;  // all have to agree
 
     Routine<CompletedPurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase,
                                               std::string analyticsTag) override;
@@ -208,9 +209,9 @@ struct PurchasingSystem : composition::SystemComposer {
         shop.RegisterPurchaseHandler<CoinPurchase>(coins);
         shop.RegisterPurchaseHandler<StarPurchase>(stars);
         shop.RegisterPurchaseHandler<FreePurchase>(free);
-        coins.CanMakePurchase = [this](auto& purchase) {  // more lives are of no use while none is lost
+        coins.CanMakePurchase.push_back([this](auto& purchase) {  // more lives are of no use while none is lost
             return purchase.Amount(InventoryItem::ExtraLives) == 0 || !needs.lives.HasUnlimitedLives();
-        };
+        });
     }};
 };
 

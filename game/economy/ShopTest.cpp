@@ -56,7 +56,7 @@ TEST_F(ShopTest, WhoHasTooFewCoinsIsOfferedSomeFirst) {
     EXPECT_TRUE(Buy(Bomb(500)));
     EXPECT_EQ(needed, 500);
     EXPECT_EQ(inventory.Coins(), 100);
-    coins.CanMakePurchase = [](auto&) { return false; };
+    coins.CanMakePurchase = {[](auto&) { return false; }, [](auto&) { return true; }};
     EXPECT_FALSE(Buy(Bomb(900)));
     EXPECT_EQ(inventory.Coins(), 100);
 }
