@@ -177,9 +177,20 @@ Routine<RefreshResult> GoogleSignin::RefreshLogin() {
     const std::string &status = answer["status"].Text(), &message = answer["message"].Text();
     if (auto user = UserOf(answer); user && status == "Success")
         co_return RefreshResult{{.Success = true, .GoogleUser = std::move(user)}, RefreshResult::Refreshed};
-    LogFailure(status, message);
-    if (status == "InvalidAccount") co_return RefreshResult{{.Error = "invalid_grant"}, RefreshResult::Revoked};
-    co_return RefreshResult{{.Error = fmt::format("{} {}", status, message)}};
+    if (status == "Success") {
+        const std::string error = "The phone's silent sign-in has brought no user";
+        Log::Info(category, "{}", error);
+        co_return RefreshResult{{.Error = error}};
+    }
+    if (status == "InvalidAccount") {
+        Log::Info(category, "Login Error - Invalid Account");
+        co_return RefreshResult{{.Error = "invalid_grant"}, RefreshResult::Revoked};
+    }
+    if (status == "NetworkError" || status == "Timeout")
+        Log::Info(category, "Login Error - Network error");
+    else
+        LogFailure(status, message);
+    co_return RefreshResult{{.Error = status.empty() ? message : fmt::format("{} {}", status, message)}};
 }
 
 }  // namespace accounts
