@@ -9,6 +9,7 @@
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
+#include "game/levelplay/spare/FixedAftermath.h"
 #include "game/match3/Boosters.h"
 #include "game/match3/Goals.h"
 #include "game/ui/Label.h"
@@ -139,6 +140,17 @@ TEST(AftermathTest, SpareMovesAreCountedDownAndGoneAfterASkip) {
         result.StarClicked();
         EXPECT_EQ(size(), 1) << "or is there at once for who is quick";
     }
+}
+
+TEST(AftermathTest, NoMoreThanThirtyMovesBecomePieces) {
+    features::TestGame game;
+    auto& board = OpenLevel(game);
+    board.Session().MovesLeft = 40;
+    const auto plan = CoinAftermath::MakePlan(board, fixedAftermath);
+    const auto bombs = std::ranges::count(plan.powerPieces, "Bomb");
+    EXPECT_EQ(plan.replacements.size(), 30u);
+    EXPECT_EQ(std::ranges::count(plan.powerPieces, "Rocket"), 30 - bombs) << "the others have no weight";
+    EXPECT_EQ(plan.coins, 30 + bombs);
 }
 
 TEST(AftermathTest, WhatGoesWithTheSpareMovesIsKnownAtOnce) {
