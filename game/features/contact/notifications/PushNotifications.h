@@ -67,7 +67,9 @@ public:
     Event<const std::string&, const std::string&> TokenChanged;
 
     AuthorizationState Authorization() const { return state.Authorization; }
-    bool HasAuthorizationBeenRequested() const { return state.Authorization != AuthorizationState::NotDetermined; }
+    bool HasAuthorizationBeenRequested() const {  // also where there is nobody to ask
+        return !service || state.Authorization != AuthorizationState::NotDetermined;
+    }
     bool IsAuthorized() const { return state.Authorization == AuthorizationState::Authorized; }
     void RequestAuthorization();
     void Accept();  // he says yes, and may have switched them off earlier
