@@ -501,8 +501,9 @@ bool MergeGame::IsAnyMergeAvailable() const {
     return false;
 }
 
-PiecePtr MergeGame::FindSpawner() const {
+PiecePtr MergeGame::FindSpawner(const std::string& id) const {
     for (auto& piece : board.Pieces()) {
+        if (!id.empty() && piece->Id() != id) continue;
         const bool isOpen = piece->Spawner && !board.IsCovered(piece->At) && CanSpawn(*piece);
         if (isOpen && world.CurrentEnergy() >= piece->Definition->Cost && board.NearestEmptyCell(piece->At))
             return piece;

@@ -120,7 +120,8 @@ public:
     bool CompleteObjective(const ObjectiveDefinition& objective);
     std::optional<MergeMatch> FindHint() const;
     bool IsAnyMergeAvailable() const;
-    PiecePtr FindSpawner() const;  // that can be tapped now, with energy and room for what comes
+    // That can be tapped now, with energy and room for what comes. Without an id: any.
+    PiecePtr FindSpawner(const std::string& id = {}) const;
     // A lesson lets only one kind of input through, beside taps that do nothing; and only these pieces can be taken.
     void RestrictTo(std::optional<MergeInputResultType> type) { onlyInput = type; }
     void RestrictDragging(std::optional<std::vector<Coord>> cells) { onlyCells = std::move(cells); }

@@ -346,8 +346,8 @@ Routine<> MergeGameView::HideFinger() {
         if (hand) hand->SetActive(false);
     }};
     const Vec3 size = hand->transform.LocalScale();
-    co_await FiberAnimation::Animate(0.25f, [=](float part) {
-        if (hand) hand->transform.SetLocalScale(size * (1 - part));
+    co_await FiberAnimation::Animate(shrinkOutAnimationDurationInSecs, [=](float part) {
+        if (hand) hand->transform.SetLocalScale(size * (1 - glm::smoothstep(0.0f, 1.0f, part)));
     });
 }
 Routine<> MergeGameView::ScaleLesson(float to, float duration) {
@@ -360,13 +360,17 @@ Routine<> MergeGameView::ScaleLesson(float to, float duration) {
 }
 // Without an end it taps. With one it comes after a moment, drags, lets go and leaves, again and again.
 Routine<> MergeGameView::MoveFinger(Place start, Place end) {
-    constexpr float pause = 0.75f, drag = 1.6f, fade = 0.25f;  // seconds
+    constexpr float pause = 0.75f, drag = 1.6f;  // seconds
     Handle<Object> hand = finger;
     hand->SetActive(true);
     // At the right edge it comes from the left: it would leave the screen.
     const Vec2 tip(26, -30);
     const float edge = board->GetTransform().Position().x + ui::GetElementSize(board->GetObject()).x / 2;
     const float side = std::max(start().x, (end ? end : start)().x) + 2 * tip.x > edge ? -1.0f : 1.0f;
+    const auto grown = [](float time, float duration) {
+        return time < duration ? glm::smoothstep(0.0f, duration, time) : 1.0f;
+    };
+    const float popIn = popInAnimationDurationInSecs, shrinkOut = shrinkOutAnimationDurationInSecs;
     for (float time = 0; hand; time += engine::Clock::FrameTime()) {
         const Vec3 from = start(), to = end ? end() : from;
         const float there = end ? std::fmod(time, pause + drag) - pause : time;  // since it came
@@ -375,8 +379,8 @@ Routine<> MergeGameView::MoveFinger(Place start, Place end) {
         const float press = !end ? 0.5f - 0.5f * std::cos(time * 7) : part > 0.15f && part < 0.85f ? 1.0f : 0.0f;
         const float z = hand->transform.Position().z;
         hand->transform.SetPosition({Vec2(from) + (Vec2(to) - Vec2(from)) * way + tip * Vec2(side, 1), z});
-        const float untilGone = end ? drag - there : fade;
-        const float scale = (1.1f - 0.14f * press) * std::clamp(std::min(there, untilGone) / fade, 0.0f, 1.0f);
+        const float size = std::min(grown(there, popIn), end ? grown(drag - there, shrinkOut) : 1);
+        const float scale = (1.1f - 0.14f * press) * size;
         hand->transform.SetLocalScale({side * scale, scale, 1});
         co_await Frame{};
     }

@@ -101,6 +101,8 @@ public:
     FIELD() Handle<Object> lesson;                      // a sentence, and a finger that shows the way
     FIELD() Handle<ui::UILabel> lessonText;
     FIELD() Handle<Object> finger;
+    FIELD() float popInAnimationDurationInSecs = 0.25f;  // of the finger
+    FIELD() float shrinkOutAnimationDurationInSecs = 0.25f;
 
     BUTTON(BuyEnergy) Event<> BuyEnergyClicked;
     BUTTON(OpenShop) Event<> ShopClicked;

@@ -569,14 +569,16 @@ void VisualMergeBoard::UpdateHint(float dt) {
     const bool rests = Locks > 0 || HintsRest || isCovered, isShown = !hinted.empty() || isSuggesting;
     if (isShown && rests) return StopHint();
     idle = rests || (held && !isShown) ? 0 : idle + dt;
-    if (idle <= (isShown ? 10 : 5)) return;
+    const float wait = spawnSuggestionWaitTimeSecsSinceEnabled;
+    if (idle <= wait + (isShown ? spawnSuggestionAnimationTimeSecsSinceEnabled : 0)) return;
     if (isShown) return StopHint();
     const auto match = game->FindHint();
-    const PiecePtr spawner = match || game->IsAnyMergeAvailable() ? nullptr : game->FindSpawner();
+    const PiecePtr spawner =
+        match || game->IsAnyMergeAvailable() ? nullptr : game->FindSpawner(targetSpawnerForSpawnSuggestion);
     const bool couldHelp = std::exchange(canHelp, match || spawner);
-    idle = !canHelp     ? 4  // it looks again in a second
-           : !couldHelp ? 0  // what has just become possible he may find by himself
-                        : 5;
+    idle = !canHelp     ? wait - 1  // it looks again in a second
+           : !couldHelp ? 0         // what has just become possible he may find by himself
+                        : wait;
     if (!canHelp || !couldHelp) return;
     isSuggesting = spawner != nullptr;
     if (isSuggesting) return SpawnerSuggested.Raise(spawner);

@@ -86,6 +86,10 @@ public:
     static constexpr float cell = 95;
 
     FIELD() Handle<engine::Template> pieceTemplate;
+    // Of a hint, in seconds. One that suggests a tap points to this piece; none: to any that can be tapped.
+    FIELD() float spawnSuggestionWaitTimeSecsSinceEnabled = 5;
+    FIELD() float spawnSuggestionAnimationTimeSecsSinceEnabled = 5;
+    FIELD() std::string targetSpawnerForSpawnSuggestion;
 
     void Initialize(MergeGame& game);
     void End();  // before the game goes

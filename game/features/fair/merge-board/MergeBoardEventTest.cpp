@@ -1231,6 +1231,24 @@ TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
     EXPECT_FALSE(suggested) << "he has time to find it himself";
     game.Seconds(3);
     EXPECT_TRUE(suggested);
+
+    // As the template wants it.
+    auto& hints = *view.board;
+    hints.spawnSuggestionWaitTimeSecsSinceEnabled = 2;
+    hints.spawnSuggestionAnimationTimeSecsSinceEnabled = 1;
+    hints.targetSpawnerForSpawnSuggestion = suggested->Id();
+    std::string shown;
+    for (int i = 0; i < 14; ++i) {
+        game.Seconds(0.5f);
+        shown += suggested ? '1' : '0';
+    }
+    EXPECT_TRUE(shown.contains("000011")) << shown;
+    EXPECT_FALSE(shown.contains("1111")) << shown;
+    hints.targetSpawnerForSpawnSuggestion = "Nobody";
+    for (int i = 0; i < 10; ++i) {
+        game.Seconds(0.5f);
+        EXPECT_FALSE(i > 2 && suggested);
+    }
 }
 
 TEST_F(MergeBoardEventTest, WhatSomebodyGetsArrivesTogether) {
