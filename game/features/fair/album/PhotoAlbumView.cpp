@@ -25,6 +25,13 @@ static float TiltOf(const Object& object) {  // -2 and not 358, which would be a
     return angle > 180 ? angle - 360 : angle;
 }
 
+// Whatever comes next comes after them.
+static Routine<> Sparkle(Handle<Object> photo) {
+    const Handle<engine::ParticleSystem> sparks = photo->FindBelow<engine::ParticleSystem>();
+    sparks->Play();
+    while (sparks && sparks->IsPlaying()) co_await Frame{};
+}
+
 // ---- A photo ----
 
 void PhotoAlbumPhotoDisplay::Show(Handle<Texture> photo, const std::string& text) {
@@ -79,9 +86,7 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
     co_await FiberAnimation::Animate(0.4f, [=](float part) { pose(1, 1, glm::mix(large, largest, Smooth(part))); });
     co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(1 - Smooth(part), 1, largest); });
     Sounds::Play("Land");
-    if (!self) co_return;
-    GetObject().FindBelow<engine::ParticleSystem>()->Play();
-    co_await Wait{0.5f};
+    if (self) co_await Sparkle(&GetObject());
 }
 
 Routine<> PhotoAlbumPhotoDisplay::PopIn(Handle<Texture> photo) {
@@ -94,10 +99,7 @@ Routine<> PhotoAlbumPhotoDisplay::PopIn(Handle<Texture> photo) {
     co_await FiberAnimation::Animate(0.35f, [self](float part) {
         if (self) self->GetTransform().SetLocalScale(PoppingIn(part));
     });
-    if (!self) co_return;
-    const Handle<engine::ParticleSystem> sparks = GetObject().FindBelow<engine::ParticleSystem>();
-    sparks->Play();
-    while (sparks && sparks->IsPlaying()) co_await Frame{};  // the next one comes after them
+    if (self) co_await Sparkle(&GetObject());
 }
 
 // ---- A step ----
@@ -284,9 +286,11 @@ Routine<> PhotoAlbumView::FlyTo(Handle<Object> frame, Handle<Object> place) {
         dark->SetAlpha(alpha * (1 - part));
     });
     if (!place) co_return;
+    frame->SetActive(false);
+    ShowShade(false);
     place->SetActive(true);
-    place->FindBelow<engine::ParticleSystem>()->Play();
     Sounds::Play("Land");
+    co_await Sparkle(place);
 }
 
 Routine<> PhotoAlbumView::Fuse(Photos parts) {

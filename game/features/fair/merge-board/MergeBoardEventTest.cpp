@@ -1152,9 +1152,14 @@ TEST_F(MergeBoardEventTest, APhotoThatHangsAslantComesNearWithoutAWholeTurn) {
     JoinAsOldHand();
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 1, "Gift");
     game.Play("wait 1\ntap album\nuntil PhotoAlbumView");
-    const auto& photo = game.View<album::PhotoAlbumView>()->photos[1]->GetTransform();
+    const auto& book = *game.View<album::PhotoAlbumView>();
+    const auto& photo = book.photos[1]->GetTransform();
+    const auto& sparks = *book.photos[1]->GetObject().FindBelow<engine::ParticleSystem>();
+    const float darkness = 0.8f;
     float turning = 0, largest = 0;
     for (int i = 0; i < 160; ++i, game.Seconds(0.05f)) {
+        const bool isDark = book.dusk->GetObject().IsActive() && book.dusk->color.a > darkness - 0.01f;
+        EXPECT_TRUE(isDark || !sparks.IsPlaying()) << "the page grows light after them";
         ASSERT_GT(std::cos(glm::radians(photo.LocalAngles().z)), 0.99f) << "after " << i;
         const Vec3 size = photo.LocalScale();
         float& most = size.x < size.y - 0.01f ? turning : largest;
