@@ -42,7 +42,9 @@ struct Backup {
 struct Message {
     static constexpr auto USER = "user", SUPPORT = "support";
     KEY("_id") std::string Id;
-    KEY("createdAt") std::string CreatedAt;  // yyyy-MM-ddTHH:mm:ssZ
+    KEY("ticketId") std::optional<std::string> TicketId;  // if the team keeps letters elsewhere, too
+    KEY("subject") std::optional<std::string> Subject;    // the same
+    KEY("createdAt") std::string CreatedAt;               // yyyy-MM-ddTHH:mm:ssZ
     KEY("updatedAt") std::string UpdatedAt;
     KEY("sender") std::string Sender;
     KEY("senderName") std::string SenderName;
