@@ -2,6 +2,7 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
+#include "engine/base/Digest.h"
 #include "engine/base/Text.h"
 #include "game/content/AssetIdentifier.h"
 #include "game/foundation/JsonSerializer.h"
@@ -211,9 +212,12 @@ Handle<match3::Level> LevelProxy::GetLevelAsset() const {
     }
 }
 
-bool LevelProxy::HasTutorial() const {
-    const auto tutorial = TutorialFlow::Find(*this);
-    return tutorial && !tutorial->steps.empty();
+bool LevelProxy::HasTutorial() const { return static_cast<bool>(TutorialFlow::Find(*this)); }
+
+// Of all that the player meets there, so also of what it explains.
+static std::string HashOf(const LevelProxy& level) {
+    const std::string board = level.LevelAsset().contentHash, lesson = TutorialFlow::TextOf(level);
+    return lesson.empty() ? board : engine::ToHex(engine::Md5(board + lesson));
 }
 
 LevelAnalyticsData LevelAnalyticsData::Create(const LevelProxy& level) {
@@ -223,7 +227,7 @@ LevelAnalyticsData LevelAnalyticsData::Create(const LevelProxy& level) {
             .levelDatabaseName = location.Name,
             .levelDatabaseRevision = location.Revision,
             .levelFilename = level.LevelAssetName(),
-            .levelHash = level.LevelAsset().contentHash,
+            .levelHash = HashOf(level),
             .levelNumber = level.HumanNumber(),
             .levelDifficulty = ToString(level.Difficulty()),
             .isHard = level.Difficulty() != LevelDifficulty::Normal};

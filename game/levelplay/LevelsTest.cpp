@@ -143,6 +143,11 @@ TEST_F(LevelsTest, StatisticsTellTheVersionOfALevel) {
     EXPECT_FALSE(LevelAnalyticsData::Create({"Main", 0}).isHard);
     EXPECT_NE(data.levelHash, LevelAnalyticsData::Create({"Main", 0}).levelHash);
     EXPECT_EQ(data.levelHash, LevelAnalyticsData::Create({"Garden", 0}).levelHash);
+
+    const std::string taught = LevelAnalyticsData::Create({"Main", 0}).levelHash;
+    Files::Write(folder + "/resources/Tutorials/001.json",
+                 R"({"class": "TutorialAsset", "steps": [{"message": "Tap here"}]})");
+    EXPECT_NE(taught, LevelAnalyticsData::Create({"Main", 0}).levelHash) << "another lesson is another level";
 }
 
 TEST_F(LevelsTest, FiltersChooseLevels) {

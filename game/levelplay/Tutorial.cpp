@@ -124,12 +124,25 @@ static engine::Bundle* BundleWithLessons(const LevelProxy& level) {
     return bundle && !bundle->List("Tutorials").empty() ? bundle : nullptr;
 }
 
+static std::string PathOf(const LevelProxy& level) {
+    const std::string folder = level.Database() == "Main" ? "" : level.Database() + "/";
+    return fmt::format("Tutorials/{}{:03}", folder, level.HumanNumber());
+}
+
 Handle<TutorialAsset> TutorialFlow::Find(const LevelProxy& level) {
     if (level.Database().empty()) return nullptr;
-    const std::string folder = level.Database() == "Main" ? "" : level.Database() + "/";
-    const std::string path = fmt::format("Tutorials/{}{:03}", folder, level.HumanNumber());
     auto* bundle = BundleWithLessons(level);
-    return bundle ? bundle->Load<TutorialAsset>(path) : engine::Resources::Load<TutorialAsset>(path);
+    const auto lesson =
+        bundle ? bundle->Load<TutorialAsset>(PathOf(level)) : engine::Resources::Load<TutorialAsset>(PathOf(level));
+    return lesson && !lesson->steps.empty() ? lesson : nullptr;
+}
+
+std::string TutorialFlow::TextOf(const LevelProxy& level) {
+    if (!Find(level)) return {};
+    auto* bundle = BundleWithLessons(level);
+    const auto text =
+        bundle ? bundle->ReadFile(PathOf(level), ".json") : engine::Resources::ReadFile(PathOf(level), ".json");
+    return text ? Json::Parse(*text).Write() : "";
 }
 
 bool TutorialFlow::IsStillNeeded(const TutorialAsset& tutorial, const LevelProxy& level, int farthestMainLevel) {

@@ -91,6 +91,7 @@ public:
 
     // Tutorials/003, or Tutorials/Event/003 for the level of another database. None: the level explains nothing.
     static Handle<TutorialAsset> Find(const LevelProxy& level);
+    static std::string TextOf(const LevelProxy& level);        // that file, however it is laid out; empty: none
     std::function<Routine<>(std::string id)> ChooseCharacter;  // none: that step passes by
     static bool IsStillNeeded(const TutorialAsset& tutorial, const LevelProxy& level, int farthestMainLevel);
     Routine<> Run(Handle<TutorialAsset> tutorial);
