@@ -85,7 +85,8 @@ TEST(PushNotificationsTest, WhoseOldPhoneAllowsMessagesWithoutAskingGetsThem) {
     phone.permissions = {"android.permission.POST_NOTIFICATIONS"};
     features::TestGame game;
     auto& push = game.Get<PushNotifications>();
-    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Get<composition::ApplicationLifeCycleEvents>().BootCompleted.Raise();
+    EXPECT_TRUE(push.HasAuthorizationBeenRequested()) << "nobody need ask him";
     game.Seconds(1);
     EXPECT_TRUE(push.IsPushNotificationsEnabled());
 

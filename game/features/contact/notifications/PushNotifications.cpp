@@ -60,6 +60,7 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
     });
     booted = On(life.BootCompleted, [this] {
         service->Call("initialize");
+        if (!HasAuthorizationBeenRequested()) state.Authorization = AuthorizationOnPhone();  // some phones never ask
         Log::Debug(category, "Initialize: HasAuthorizationBeenRequested: {}, IsAuthorized: {}, AuthorizationState: {}",
                    HasAuthorizationBeenRequested() ? "True" : "False", IsAuthorized() ? "True" : "False",
                    NameOf(Authorization()));
