@@ -216,15 +216,21 @@ std::string Offers::AnalyticsIdOf(const std::string& id) const {
     return overview ? overview->AnalyticsId : "";
 }
 
+// All of it at once: who writes the schedule need not play up to an offer's level to read that its price is wrong.
 std::string Offers::WhyNot(const std::string& id) const {
     if (!OverviewOf(id)) return "Its metadata can't be read";
-    if (!HasReachedLevel(id, levelsAhead))
-        return "Meta data not ready for prerequisites to download: its level is far ahead";
-    if (!HasReachedLevel(id)) return "The level is not reached";
-    if (IsForPlayer && !IsForPlayer(AnalyticsIdOf(id))) return "It is not for this player";
-    if (!services.needs.prerequisites.ArePrerequisitesResolved(PicturesToFetch(id)))
-        return "Prerequisites Not Resolved";
-    return ProblemOf(id);
+    auto& needs = services.needs;
+    const auto whyNotYet = [&]() -> std::string {
+        if (!HasReachedLevel(id, levelsAhead))
+            return "Meta data not ready for prerequisites to download: its level is far ahead";
+        if (!HasReachedLevel(id)) return "The level is not reached";
+        if (IsForPlayer && !IsForPlayer(AnalyticsIdOf(id))) return "It is not for this player";
+        // One that the service has taken off its list goes on, also if its pictures can't be had any more.
+        const bool isListed = Contains(needs.features.Schedule().available, id, &FeatureData::Id);
+        const bool hasPictures = !isListed || needs.prerequisites.ArePrerequisitesResolved(PicturesToFetch(id));
+        return hasPictures ? "" : "Prerequisites Not Resolved";
+    };
+    return Joined({ProblemOf(id), whyNotYet()});
 }
 
 std::vector<std::string> Offers::Shown() const {

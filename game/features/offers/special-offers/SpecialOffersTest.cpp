@@ -191,6 +191,29 @@ TEST_F(SpecialOffersTest, APictureThatDidNotComeIsFetchedWhenHeIsAtTheMapAgain) 
     EXPECT_EQ(game.Get<SpecialOffersSystemComposer>().live.missing(), "");
 }
 
+TEST_F(SpecialOffersTest, TheConsoleSaysWhatIsWrongWithOneThatCanNotBeginYet) {
+    const auto& live = game.Get<SpecialOffersSystemComposer>().live;
+    constexpr auto wrong = R"({{"Overview": {{"{}": {}}}, "NewPrice": {{"CoinOrStarPriceNow": "-1"}}}})";
+    for (auto [key, value, problem] : {std::tuple("levelRequired", "60", "its level is far ahead"),
+                                       {"textureURL", R"("https://nowhere.invalid/a.png")", "Prerequisites Not"}}) {
+        game.Schedule({Offer("a", fmt::format(wrong, key, value))});
+        EXPECT_TRUE(live.missing().starts_with("a: Coin price should not be negative , ")) << live.missing();
+        EXPECT_TRUE(live.missing().contains(problem)) << live.missing();
+    }
+}
+
+TEST_F(SpecialOffersTest, OneThatIsNotOnTheListAnyMoreNeedsNoPictures) {
+    game.Schedule({Offer("a")});
+    game.Seconds(1);
+    game.Get<SpecialOffers>().EndAndBegin();
+    game.Get<backend::UrlCachingService>().DeleteAllCachedFiles();
+    EXPECT_TRUE(game.Get<SpecialOffers>().Shown().empty());
+    game.Schedule({});
+    ASSERT_EQ(game.Get<SpecialOffers>().Shown().size(), 1u);
+    game.ShowMap();
+    game.Await<SpecialOfferView>();
+}
+
 TEST_F(SpecialOffersTest, WithoutANetworkItsPicturesAreNotAskedForAgainAndAgain) {
     int asked = 0;
     On told{game.Get<analytics::IAnalytics>().EventLogged,
