@@ -140,6 +140,7 @@ bool Placements::ShouldSkip(const Runnable& runnable) const {
     if (runnable.turn == Turn::Event && std::ranges::any_of(waiting, isPrize)) return true;
 
     if (runnable.turn == Turn::Question && !HasLists()) return false;  // it would not come again for many levels
+    if (!registered.at(runnable.ID).isListed) ReportError("CategoryNotFoundForPlacementId", runnable.ID);
     const PlacementCategory own = CategoryOf(runnable);
     const int shown = mediators.at(own).GetViewShownCount();
     if (auto found = overrides.find(own); found != overrides.end()) return shown >= found->second;

@@ -189,6 +189,16 @@ TEST_F(PlacementsTest, APopUpMayEndThePlacementOnTheMapOnly) {
               "Could not locate config for placement LevelStartShown");
 }
 
+TEST_F(PlacementsTest, WhoseCategoryNobodyKnewIsToldAlsoIfItsLimitLeavesItOut) {
+    Configure(R"({"Skippable": [{"ID": "Known.", "Enabled": true}]})");
+    Add("New");
+    Configure(R"({"Skippable": [{"ID": "New", "Enabled": true}]})");
+    placements.SetOverrideCategoryViewLimit(PlacementCategory::Default, 0);
+    EXPECT_EQ(Run(), "");
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("clientError"))["errorName"].Text(),
+              "CategoryNotFoundForPlacementId");
+}
+
 TEST_F(PlacementsTest, TheMapBringsThemOnceEachTimeThePlayerComes) {
     Configure(R"({"Skippable": [{"ID": "One.", "Enabled": true}]})");
     Add("One.");
