@@ -344,7 +344,6 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     const auto board =
         pending > 0 ? league.Latest()->WithPending(pending, {player.Avatar, L::Get("Not saved")}) : *league.Latest();
     News news = NewsOn(board);
-    league.event.Data()->LastShownPendingPlace = news.toPlace;
     const auto objective = looks.objective(league.event.Meta()->ObjectiveType);
     view->ShowList({.board = board.WithPendingAt(news.fromPlace),
                     .previousRank = news.fromRank,
@@ -358,6 +357,7 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     view->groupGoals->Show(league.GroupGoals(), news.fromProgress, news.toProgress, news.claimed, objective,
                            needs.inventory);
     if (looks.listed) looks.listed(view->GetObject());
+    league.event.Data()->LastShownPendingPlace = news.toPlace;
     news.list = view;
     news.groupGoals = view->groupGoals;
     news.gifts = league.ClaimGroupGoals();

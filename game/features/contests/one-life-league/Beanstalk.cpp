@@ -24,14 +24,14 @@ void Beanstalk::Show(int blueprintStage, int stage) const {
     Stop(stalk, stage);
 }
 
-Routine<> Beanstalk::Grow(int from, int to) const {
+Routine<> Beanstalk::Grow(Handle<engine::SkeletalAnimation> figure, int from, int to) const {
     if (from == to) co_return;
     const bool goesUp = GoesUp(from, to);
     const Handle<const Beanstalk> self = this;
-    stalk->GetTracks().timeScale = 1;
-    co_await views::PlayTimeline(stalk, AnimationName, GetStageEventName(from, goesUp), GetStageEventName(to, goesUp),
+    figure->GetTracks().timeScale = 1;
+    co_await views::PlayTimeline(figure, AnimationName, GetStageEventName(from, goesUp), GetStageEventName(to, goesUp),
                                  Duration);
-    if (self) Stop(stalk, to);
+    if (self && figure) Stop(figure, to);
 }
 
 Routine<> Beanstalk::Celebrate(int stage) const {

@@ -18,7 +18,8 @@ public:
     FIELD() float Duration = 1.2f;
 
     void Show(int blueprintStage, int stage) const;  // 0: only the seed
-    Routine<> Grow(int from, int to) const;
+    Routine<> Grow(int from, int to) const { return Grow(stalk, from, to); }
+    Routine<> GrowBlueprint(int from, int to) const { return Grow(blueprint, from, to); }
     Routine<> Celebrate(int stage) const;
 
     static int StageForRank(int rank);  // 0 without one
@@ -26,6 +27,7 @@ public:
     static std::string GetStageEventName(int stage, bool goesUp);  // at which the animation shows it
 
 private:
+    Routine<> Grow(Handle<engine::SkeletalAnimation> figure, int from, int to) const;
     void Stop(Handle<engine::SkeletalAnimation> figure, int stage) const;
 };
 

@@ -74,19 +74,23 @@ void OneLifeLeague::ShowStanding(Object& made) {
     ShowStalk(made, growing);
 }
 
-static Routine<> GrowSoon(Handle<const Beanstalk> stalk, int from, int to) {
+static Routine<> GrowSoon(Handle<const Beanstalk> stalk, int from, int to, int paleFrom = 0, int paleTo = 0) {
     co_await Wait{0.4f};  // as his row in the list
-    if (stalk) co_await stalk->Grow(from, to);
+    if (stalk) co_await FiberHelper::RunParallel(stalk->Grow(from, to), stalk->GrowBlueprint(paleFrom, paleTo));
 }
 
-// As high as he has saved it, from where he saw it last; and pale, where it would be with what he has to lose.
+// As high as he has saved it, and pale, where it would be with what he has to lose; both from where he saw them last.
 void OneLifeLeague::ShowStalk(Object& view, Fiber& growing) {
-    const int pending = league.event.Data()->PendingLeagueProgress, saved = SavedStage();
-    const int place = league.Latest() ? league.Latest()->RankFor(pending) : league.event.Data()->LastShownPendingPlace;
+    const auto& data = *league.event.Data();
+    const int pending = data.PendingLeagueProgress, saved = SavedStage();
+    const int place = league.Latest() ? league.Latest()->RankFor(pending) : data.LastShownPendingPlace;
+    const int pale = pending > 0 && place > 0 ? Beanstalk::StageForRank(place) : saved;
+    const int seen = StageSavedFor(data.LastShownLeaderboardRank);
+    const int paleSeen = data.LastShownPendingPlace > 0 ? Beanstalk::StageForRank(data.LastShownPendingPlace) : seen;
     const auto& stalk = *view.FindBelow<Beanstalk>();
-    const int seen = StageSavedFor(league.event.Data()->LastShownLeaderboardRank);
-    stalk.Show(pending > 0 && place > 0 ? Beanstalk::StageForRank(place) : saved, seen);
-    if (!league.IsOutOfReach()) growing.Start(GrowSoon(&stalk, seen, saved));
+    const bool grows = !league.IsOutOfReach();
+    stalk.Show(grows ? paleSeen : pale, seen);
+    if (grows) growing.Start(GrowSoon(&stalk, seen, saved, paleSeen, pale));
 }
 
 // ---- After a win ----

@@ -212,19 +212,21 @@ TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkGrowsOnFromWhereHeSawItLast) {
     EXPECT_GT(HeightOf(stalk), before);
 }
 
-TEST_F(OneLifeLeagueTest, BesideTheListTheStalkGrowsToWhatHeHasSaved) {
+TEST_F(OneLifeLeagueTest, BesideTheListTheStalkGrowsToWhatHeHasSavedAndPaleToWhatHeHasNot) {
     Enter(40);
     Mine().Commit();
     game.Seconds(2);
     ASSERT_LT(Mine().league.Latest()->GetUserRank(), 20);
-    Data().LastShownLeaderboardRank = 45;
+    Decide(levelplay::LevelEndState::Completed, 60);
+    Data().LastShownLeaderboardRank = Data().LastShownPendingPlace = 45;
     game.Get<Placements>().only = "none";
     game.ShowMap();
     game.Play("tap OneLifeLeagueMapButton\nuntil Contestant");
-    auto& stalk = *game.Await<LeagueMapView>().GetObject().FindBelow<Beanstalk>()->stalk;
-    const float before = HeightOf(stalk);
+    const auto& both = *game.Await<LeagueMapView>().GetObject().FindBelow<Beanstalk>();
+    const float before = HeightOf(*both.stalk), paleBefore = HeightOf(*both.blueprint);
     game.Seconds(3);
-    EXPECT_GT(HeightOf(stalk), before);
+    EXPECT_GT(HeightOf(*both.stalk), before);
+    EXPECT_GT(HeightOf(*both.blueprint), paleBefore);
 }
 
 TEST_F(OneLifeLeagueTest, HeClimbsAsSoonAsTheLineIsBack) {
