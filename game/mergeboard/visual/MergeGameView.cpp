@@ -101,10 +101,11 @@ Vec3 ObjectiveView::GoalPosition(const std::string& id) const {
 
 // ---- The selected piece ----
 
-static std::string WaitOf(const MergeGame& game, const Piece& piece) {
-    if (game.IsWaiting(piece)) return ClockText(game.GetRemainingWaitTime(piece));
-    const auto bubble = game.BubbleOver(piece);
-    return bubble && !bubble->Bubble->ShouldWaitUntilBought ? ClockText(game.GetRemainingWaitTime(*bubble)) : "";
+// It, or the bubble around it.
+static PiecePtr WhoWaits(const MergeGame& game, const PiecePtr& piece) {
+    if (game.IsWaiting(*piece)) return piece;
+    const auto bubble = game.BubbleOver(*piece);
+    return bubble && !bubble->Bubble->ShouldWaitUntilBought && game.IsWaiting(*bubble) ? bubble : nullptr;
 }
 
 // However many there are, they share the place of a button.
@@ -138,10 +139,11 @@ void PieceInfoView::Show(const MergeGame& game) {
     SetShown(&icon->GetObject(), piece != nullptr);
     SetShown(&cover->GetObject(), above != nullptr);
     SetShown(star, piece && !crate && game.Pieces().IsFinalPiece(piece->Id()));
-    const bool isThere = piece && !isSold && !crate, rests = isThere && game.IsWaiting(*piece);
-    wait->SetText(isThere ? WaitOf(game, *piece) : "");
-    SetShown(clock, rests);
-    if (rests) clockPart->SetFillAmount(game.GetRemainingWaitTime(*piece) / game.GetTotalWaitTime(*piece));
+    const auto waiting = piece && !isSold && !crate ? WhoWaits(game, piece) : nullptr;
+    const float left = waiting ? game.GetRemainingWaitTime(*waiting) : 0;
+    wait->SetText(waiting ? ClockText(left) : "");
+    SetShown(clock, waiting != nullptr);
+    if (waiting) clockPart->SetFillAmount(std::min(left / game.GetTotalWaitTime(*waiting), 1.0f));
     SetShown(&sell->GetObject(), isSold || (piece && game.CanBeSold(*piece)));
     const auto price = piece && !isSold ? game.PriceOf(*piece) : std::nullopt;
     SetShown(&pay->GetObject(), price.has_value());

@@ -1520,6 +1520,7 @@ TEST_F(MergeBoardEventTest, AFilmThatWasOfferedStaysWhileOneLooksAtThePiece) {
     int offers = 0;
     On offered{films.Offered, [&](auto&) { ++offers; }};
     ASSERT_TRUE(isOffered(inside));
+    EXPECT_TRUE(view.info->clock->IsActive()) << "the bubble will burst";
     EXPECT_FALSE(isOffered(nullptr));
     ASSERT_TRUE(isOffered(inside));
     EXPECT_EQ(offers, 2) << "once for each time that he has seen it";
