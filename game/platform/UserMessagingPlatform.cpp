@@ -89,13 +89,22 @@ static std::string Describe(const UserConsent& consent) {
         consent.PublisherCountryCode);
 }
 
+static std::string Describe(const UserConsentResult& result) {
+    const auto& [succeeded, consent, error] = result;
+    return fmt::format("UserConsentResult\nSucceeded: {}\nError: {}\nUserConsent: {}", succeeded ? "True" : "False",
+                       succeeded ? "" : fmt::format("{}: {}", error.Code, error.Message),
+                       succeeded ? Describe(consent) : "");
+}
+
 Routine<UserConsentResult> UserMessagingPlatform::ShowConsentForm() {
     if (const auto problem = co_await LoadAndShow()) {
+        const UserConsentResult result{.Error = *problem};
+        Log::Info(category, "{}", Describe(result));
         OnUserConsentFailed.Raise(*problem);
-        co_return UserConsentResult{.Error = *problem};
+        co_return result;
     }
     const UserConsentResult result{.Succeeded = true, .UserConsent = GetUserConsent()};
-    Log::Info(category, "{}", Describe(result.UserConsent));
+    Log::Info(category, "{}", Describe(result));
     OnUserConsent.Raise(result.UserConsent);
     Changed.Raise();
     co_return result;
