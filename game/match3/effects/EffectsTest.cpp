@@ -599,6 +599,34 @@ TEST_F(Effects, EveryGoalHasAPicture) {
     }
 }
 
+// Else nobody could tell what a magic flower will clear. What two power pieces become has no time to be looked at.
+TEST_F(Effects, WhatLiesThereAndHasAColorShowsIt) {
+    const auto atlas = engine::Resources::Load<ui::UIAtlas>("Atlases/Pieces");
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    int colored = 0;
+    for (auto& [id, piece] : pieces.Templates()) {
+        if (!piece.HasComponent<Colorable>() || !piece.HasComponent<Gravity>()) continue;
+        ++colored;
+        for (auto* color : {"Red", "Green", "Blue", "Yellow", "Pink", "Purple"})
+            EXPECT_TRUE(atlas->GetSprite(id + color)) << id << color;
+    }
+    EXPECT_GE(colored, 4);
+}
+
+TEST_F(Effects, AMagicFlowerWithoutTargetsFailsBeforeItGoes) {
+    auto& pool = EffectPool::Instance();
+    const Object& effect = pool.SpawnEffect("MagicEffect", {}, {.color = ColorType::Blue})->GetObject();
+    Frames(20);
+    const Object& flower = *effect.FindChild("flower");
+    EXPECT_TRUE(flower.IsActive());
+    EXPECT_TRUE(flower.FindChild("Blue")->IsActive());
+    EXPECT_FALSE(flower.FindChild("Red")->IsActive());
+    EXPECT_EQ(pool.CountPlaying("MagicFailEffect"), 0);
+    Frames(25);
+    EXPECT_EQ(pool.CountPlaying("MagicFailEffect"), 1);
+    EXPECT_FALSE(flower.IsActive());
+}
+
 TEST_F(Effects, ANewArrowDoesNotWaitForAnOldOneToGo) {
     PlayedLevel level(R"({"colors": {"Red": 0}, "goals": [{"piece": "Milk", "count": 1}],
         "legend": {"M": "Milk"}, "board": ["Mgbb", "gbbg", "brrb"]})");

@@ -152,11 +152,16 @@ Routine<> SpaceRocketEffect::AnimateText(int amount) {
 // ---- Colours on their way ----
 
 Routine<> MagicEffect::AnimationLogic(EffectParameters parameters) {
-    if (parameters.color) ShowInColor(GetObject(), *parameters.color);
+    if (parameters.color) ShowInColor(*scaleTransform, *parameters.color);
     scaleTransform->SetActive(true);
     Fiber spinning(Spin());
     co_await FiberAnimation::ScaleTransform(scaleTransform, Vec3(0), Vec3(1), scaleCurve, 0);
     const auto count = static_cast<float>(parameters.targets.size());
+    if (count == 0) {
+        spinning.Terminate();
+        co_await FiberAnimation::Animate(
+            0, failCurve, [this](float angle) { scaleTransform->transform.SetLocalAngles({0, 0, angle}); });
+    }
     for (float i = 0; auto& target : parameters.targets) {
         // They leave one after the other, and the pieces stop shaking at once.
         const float gap = spawnDuration / count;

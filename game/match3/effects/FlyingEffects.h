@@ -90,12 +90,14 @@ private:
     Routine<> AnimateText(int amount);
 };
 
-// Grows in, sends a ray to each target, and bursts when they have all arrived.
+// Grows in, sends a ray to each target, and bursts when they have all arrived. What is below its `scaleTransform` may be
+// named after colours (ShowInColor).
 class COMPONENT() MagicEffect : public SpawnedEffect {
 public:
     FIELD() Handle<Object> scaleTransform;
     FIELD() Curve scaleCurve;
     FIELD() float spin = 360;  // degrees a second
+    FIELD() Curve failCurve;   // how it shakes its head if there is nothing to reach, in degrees
     FIELD() std::string ray = "MagicRayEffect";
     FIELD() float spawnDuration = 0.3f;      // from the first ray to the last
     FIELD() float trailMoveDuration = 0.2f;  // of a ray on its way
