@@ -122,6 +122,11 @@ TEST_F(EconomyTest, TwoDevicesOfOnePlayerAddUp) {
     session->settings.SettingsSynced.Raise();
     EXPECT_EQ(told, "Coin 17 merge");
     EXPECT_EQ(counted, "Coin 7 star 0 ");
+    session->settings.ReplaceByCloud(
+        {.UserId = "bob", .Private = engine::Json::Parse(R"({"in": {"it": {"Coin": 900}}})")});
+    session->settings.SettingsSynced.Raise();
+    EXPECT_EQ(told, "Coin 17 mergeCoin 900 merge");
+    EXPECT_EQ(counted, "Coin 7 star 0 ") << "another player has not received it";
 }
 
 TEST_F(EconomyTest, UnlimitedTimeAddsUpAndEnds) {

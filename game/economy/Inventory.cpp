@@ -134,7 +134,7 @@ void InventoryService::TellOfMerged() {
     for (auto& [item, amount] : std::map(known)) {
         const auto found = before.find(item);
         const bool hasChanged = found == before.end() || found->second != amount;
-        if (hasChanged || merged.contains(item))
+        if (merged.contains(item))  // and not all that another player on this phone has
             ItemMerged.Raise(item, amount - (found == before.end() ? 0 : found->second));
         if (hasChanged) InventoryChanged.Raise({item, amount, ItemChangeInfo::Merged});
     }

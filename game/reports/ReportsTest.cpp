@@ -76,7 +76,7 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     EXPECT_EQ(told("itemsReceived"), "3600 gift 3600");
     EXPECT_EQ(told("itemsUsed"), "0 clock -3600");
 
-    settings.GetSettings<economy::InventoryPersistableState>()->items["Coin"] = 75;
+    settings.GetSettings<economy::InventoryPersistableState>()->MergeFromOther({{{"Coin", 75}}}, nullptr);
     inventory.Add("Life", 1, std::nullopt);  // before his phones are through with each other
     settings.SettingsSynced.Raise();
     EXPECT_EQ(told("coinsReceived"), "100 levelWon 100") << "no gift";
