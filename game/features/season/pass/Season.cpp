@@ -260,8 +260,12 @@ void SeasonPass::EndCountdown(Side side, int stage, bool isInTime) {
 
 // ---- The ticket, and points, as they come from the shop ----
 
+// Not those that another handler gives, such as gifts that are only told of.
 static bool IsPoints(const GameItem& item) {
-    return item.ItemType == InventoryItem::SeasonPassPoints || item.ItemId == InventoryItem::SeasonPassPoints;
+    const bool isItem =
+        item.ItemType.empty() || item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE;
+    return item.ItemType == InventoryItem::SeasonPassPoints ||
+           (isItem && item.ItemId == InventoryItem::SeasonPassPoints);
 }
 
 bool SeasonPass::IsItemSupported(const GameItem& item) const {

@@ -190,6 +190,7 @@ Routine<> SeasonPassCardVisual::Expire() const {
     fade(Find<SeasonPassCardItemDisplayVisual>());
     fade(Find<SeasonPassCardQuantityLabelVisual>());
     const Handle<SeasonPassCardChestVisual> chest = isStillThere ? nullptr : Find<SeasonPassCardChestVisual>();
+    if (auto* shimmer = chest ? Find<SeasonPassCardShimmerVisual>() : nullptr) shimmer->GetObject().SetActive(false);
     co_await foundation::FiberHelper::RunParallel(
         Shrink({ribbon ? &ribbon->GetObject() : nullptr, clock ? &clock->GetObject() : nullptr}),
         foundation::FiberAnimation::Animate(0.6f, [=](float part) {

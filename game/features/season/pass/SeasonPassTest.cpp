@@ -870,6 +870,28 @@ TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
     };
     EXPECT_LT(alpha(true), 0.6f) << "a chest fades as other gifts do";
     EXPECT_EQ(alpha(false), 1);
+    auto& shimmer = card.Find<SeasonPassCardShimmerVisual>()->GetObject();
+    EXPECT_TRUE(shimmer.IsActive());
+    const Fiber end(card.Expire());
+    EXPECT_FALSE(shimmer.IsActive());
+}
+
+TEST_F(SeasonPassTest, PointsThatLieInAGiftCountBeforeHisEyes) {
+    const Json points = Json::Object{{"itemId", "season-pass-points"}, {"amount", 15}};
+    season->Claim(Side::Free, 1);
+    feature->feature.End();
+    game.Schedule({Listed("points", 10, {{"rewardItems", Json::Array{points}}})});
+    feature->feature.EndOrBegin();
+    season->Data()->HasSeenIntroView = true;
+    season->AddPoints(10);
+    game.ShowMap();
+    const Fiber visit(feature->screens.Visit(feature->needs.views));
+    auto& view = game.Await<SeasonPassMainView>();
+    game.Seconds(7);
+    view.scrollList->Claimed.Raise(Side::Free, 2);
+    game.Seconds(10);
+    EXPECT_EQ(season->Points(), 25) << "and only once";
+    EXPECT_EQ(feature->screens.SeenPoints(), 25);
 }
 
 TEST_F(SeasonPassTest, WhoHasPassedManyStagesSeesOneGateAtATime) {

@@ -117,6 +117,8 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     On expired{season.CountdownChanged, [&] {
                    if (view && opening.IsTerminated()) opening.Start(TellWhatIsOver(view));
                }};
+    bool hasWonMore = false;  // a gift may hold points, too
+    On won{season.PointsAdded, [&](int) { hasWonMore = true; }};
     On fetched{services.prizes.Came, [&] {
                    if (!view || !season.IsOn()) return;
                    if (opening.IsTerminated()) return ShowTaken(*view);
@@ -129,6 +131,8 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
         if (view && !services.doubleTokens.IsOn()) view->doubleTokensTag->SetActive(false);
         if (view) view->MakeRoomForTakeAll();
         if (!season.IsOn() || season.feature.IsOver()) close();
+        const bool isIdle = opening.IsTerminated() && std::ranges::all_of(claims, &Fiber::IsTerminated);
+        if (view && !view->IsClosing() && isIdle && std::exchange(hasWonMore, false)) opening.Start(PlayOpening(view));
         co_await Frame{};
     }
     opening.Terminate();
