@@ -259,7 +259,7 @@ Routine<> ClientPhotoAlbumFlow::FillBar() {
     const Handle<PhotoAlbumView> shown = view;
     const int seen = needs.album.SeenFilm(), film = needs.album.Film();
     const auto isFullAt = [this](int reached) { return FillFor(static_cast<float>(reached)) >= 1; };
-    if (isFullAt(seen)) co_return EndBarAt(film);
+    if (film <= seen || isFullAt(seen)) co_return EndBarAt(film);
     const auto isNew = [&](const PhotoAlbum::Stage& stage) { return stage.IsReached && stage.Film > seen; };
     const float seconds = std::min(0.7f, 3 / static_cast<float>(1 + std::ranges::count_if(stages, isNew)));
     std::vector<Fiber> unlocking;
@@ -274,6 +274,9 @@ Routine<> ClientPhotoAlbumFlow::FillBar() {
             views::AnimatedProgressBar::AnyFills.Raise(part);
         });
     };
+    const Handle<Object> end = bar->GetObject().FindChild("handle");
+    co_await Resize(end, 0, 1);
+    if (!shown) co_return;
     co_await FeedBar(film - seen);
     for (size_t i = 0; shown && i < stages.size(); ++i) {
         if (!isNew(stages[i])) continue;
@@ -282,7 +285,9 @@ Routine<> ClientPhotoAlbumFlow::FillBar() {
     }
     if (shown && film > from && !isFullAt(from)) co_await fill(film);
     while (std::ranges::any_of(unlocking, [](auto& one) { return !one.IsTerminated(); })) co_await Frame{};
-    if (shown) EndBarAt(film);
+    if (!shown) co_return;
+    EndBarAt(film);
+    co_await Resize(end, 1, 0);  // at rest it would cover how much film the next step takes
 }
 
 void ClientPhotoAlbumFlow::EndBarAt(int film) {

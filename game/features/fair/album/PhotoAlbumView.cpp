@@ -195,10 +195,10 @@ Routine<> PhotoAlbumView::Explain() {
     WasExplained = true;
 }
 
-static Routine<> Resize(Handle<Object> label, float from, float to) {
-    label->SetActive(true);
+Routine<> Resize(Handle<Object> object, float from, float to) {
+    object->SetActive(true);
     co_await FiberAnimation::Animate(0.2f, [=](float part) {
-        if (label) label->transform.SetLocalScale(glm::mix(from, to, Smooth(part)));
+        if (object) object->transform.SetLocalScale(glm::mix(from, to, Smooth(part)));
     });
 }
 

@@ -16,6 +16,8 @@ namespace features::album {
 using engine::Object;
 using engine::Texture;
 
+Routine<> Resize(Handle<Object> object, float from, float to);  // it may have been hidden
+
 // A photo that has been won, or who will be on it.
 class COMPONENT() PhotoAlbumPhotoDisplay : public engine::Component {
 public:

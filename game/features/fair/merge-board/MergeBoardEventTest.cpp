@@ -1067,6 +1067,7 @@ TEST_F(MergeBoardEventTest, TheAlbumsBarRunsToItsEndWithoutAJump) {
     }
     EXPECT_LT(widest, 20);
     EXPECT_EQ(shownFilm(), "10");
+    EXPECT_EQ(handle().transform.LocalScale().x, 0) << "it would cover the next step's number";
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 5, "Gift");
     game.Play("key escape\nwait 1\nkey escape\ngone PhotoAlbumView\ntap album\nuntil PhotoAlbumView\nwait 2");
     EXPECT_EQ(shownFilm(), "15");
