@@ -316,6 +316,7 @@ void MapCamera::Update() {
 }
 
 void MapCamera::LateUpdate() {
+    PlaceCamera();  // something may shake it
     ConstrainToBounds();
     StoreChanges();
 }

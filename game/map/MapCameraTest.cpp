@@ -56,6 +56,22 @@ TEST_F(CameraTest, GlidesOnAndStopsAtTheEdge) {
     EXPECT_NEAR(seen.y, -1200, 1);
 }
 
+// While a task leads it, nobody looks after the limits of its zoom.
+TEST_F(CameraTest, TremblesAlsoWithoutLimits) {
+    for (const bool hasLimits : {true, false}) {
+        camera.LimitsEnabled = hasLimits;
+        const auto seenFrom = [&] {
+            world.Pass(0.1f);
+            return camera.CachedCamera()->GetTransform().Position();
+        };
+        const Vec3 still = seenFrom();
+        camera.Trembling = {3, -4};
+        EXPECT_NEAR(glm::distance(seenFrom(), still), 5, 0.01f) << hasLimits;
+        camera.Trembling = {0, 0};
+        EXPECT_NEAR(glm::distance(seenFrom(), still), 0, 0.01f) << hasLimits;
+    }
+}
+
 TEST_F(CameraTest, RemembersEachMap) {
     int moves = 0;
     camera.SwitchMap(Land("Main"));
