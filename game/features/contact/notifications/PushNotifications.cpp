@@ -29,6 +29,18 @@ static std::string NameOf(AuthorizationState state) {
     return std::string(engine::TypeOf<AuthorizationState>.NameOf(static_cast<int>(state)));
 }
 
+// The token itself is nobody's business.
+static std::string Describe(const Json& answer) {
+    using enum AuthorizationState;
+    const bool isGranted = answer["granted"].Bool();
+    return fmt::format("AuthorizationResult: {}, DeviceToken: {}, Error: {}",
+                       NameOf(!answer.IsObject() ? NotDetermined
+                              : isGranted        ? Authorized
+                                                 : Denied),
+                       isGranted && !answer["deviceToken"].Text().empty() ? "(not shown)" : "",
+                       answer.IsObject() ? "" : "Dto is null");
+}
+
 // None for what is no message, or none of the service.
 static std::optional<PushNotification> ReadRemote(const Json& told) {
     if (!told.IsObject()) return std::nullopt;
@@ -61,7 +73,9 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
     booted = On(life.BootCompleted, [this] {
         service->Call("initialize");
         if (!HasAuthorizationBeenRequested()) state.Authorization = AuthorizationOnPhone();  // some phones never ask
-        Log::Debug(category, "Initialize: HasAuthorizationBeenRequested: {}, IsAuthorized: {}, AuthorizationState: {}",
+        Log::Debug(category,
+                   "CorvanePushNotificationsService.Initialize: HasAuthorizationBeenRequested: {}, IsAuthorized: {}, "
+                   "AuthorizationState: {}",
                    HasAuthorizationBeenRequested() ? "True" : "False", IsAuthorized() ? "True" : "False",
                    NameOf(Authorization()));
         first.Start([](this auto, PushNotifications* self) -> Routine<> {
@@ -112,15 +126,15 @@ void PushNotifications::Answer(const Json& result) {
     const State before = state;
     state.DeviceToken = result["granted"].Bool() ? result["deviceToken"].Text() : "";
     state.Authorization = AuthorizationOnPhone();
-    const auto describe = [](const State& one) {  // the token itself is nobody's business
-        return fmt::format("{} - {}", NameOf(one.Authorization), one.DeviceToken.empty() ? "no token" : "a token");
-    };
     Log::Debug(category, "{}: {}",
                isRefresh ? "RefreshAuthorizationStatus.OnCompleted" : "RequestAuthorization.OnAuthorizationCompleted",
-               describe(state));
+               Describe(result));
     if (!result.IsObject()) Log::Error(category, "Authorization Failed: Dto is null");
     stored.Save(state);
     if (state.DeviceToken != before.DeviceToken || state.Authorization != before.Authorization) {
+        const auto describe = [](const State& one) {
+            return fmt::format("{} - {}", NameOf(one.Authorization), one.DeviceToken.empty() ? "no token" : "a token");
+        };
         Log::Debug(category, "Previous Settings: {}", describe(before));
         Log::Debug(category, "New Settings: {}", describe(state));
         if (IsAuthorized() && !state.DeviceToken.empty()) {
