@@ -130,6 +130,7 @@ Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
         all.BlockOtherViews = true;
         co_return co_await needs.rewards.Show(granted, std::move(all));
     }
+    co_await TeamCalls::UntilWaitHasGone();
     economy::QuickRewardData shown;
     if (entry) {
         shown.WorldPos = entry->take->GetTransform().Position();

@@ -132,6 +132,7 @@ Routine<> HelpSystem::Thank(RewardGiver::Granted thanks, Plea plea, Handle<PleaE
         thanked.erase(id);
         needs.chat.Ask();
     }};
+    co_await needs.rows.Hold(TeamCalls::UntilWaitHasGone());
     economy::QuickRewardData coins;
     std::vector<Routine<>> all;
     if (entry) {

@@ -1,8 +1,10 @@
 #include "game/features/teams/help/Help.h"
 
 #include "engine/graphics/Device.h"
+#include "engine/scene/Scene.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/QuickRewards.h"
 #include "game/economy/TimedItems.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/help/HelpLesson.h"
@@ -78,7 +80,12 @@ TEST_F(HelpTest, WhoeverHelpsGetsCoinsOnce) {
     ASSERT_FALSE(plea.Id.empty()) << "somebody always needs lives";
     game.Get<ChatRows>().Wanted.Raise(plea.Id);
     game.Seconds(1);
-    game.Play("tap OtherLivesRequestMessage(Clone)/help\nwait 2\ntap OtherLivesRequestMessage(Clone)/help\nwait 2");
+    game.Play("tap OtherLivesRequestMessage(Clone)/help");
+    const auto coins = [] { return engine::Scene::FindFirst<economy::QuickRewardUISpriteEffect>(); };
+    for (int frame = 0; frame < 120 && !coins(); ++frame) game.Frames(1);
+    EXPECT_TRUE(coins());
+    EXPECT_FALSE(engine::Scene::FindFirst<views::SpinnerView>()) << "they would rise behind it";
+    game.Play("wait 2\ntap OtherLivesRequestMessage(Clone)/help\nwait 2");
     EXPECT_EQ(Coins(), 10);
     EXPECT_TRUE(help->HasGiven(plea));
     game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");  // he reads that he has helped before

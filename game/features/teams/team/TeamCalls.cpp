@@ -1,5 +1,6 @@
 #include "game/features/teams/team/TeamCalls.h"
 
+#include "engine/scene/Scene.h"
 #include "game/accounts/Portraits.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -37,6 +38,11 @@ void TeamCalls::End() {
         co_await Frame{};
         spinner.CloseView();
     }(spinner));
+}
+
+Routine<> TeamCalls::UntilWaitHasGone() {
+    constexpr int mostFrames = 30;  // somebody else may wait for something, too
+    for (int frame = 0; frame < mostFrames && engine::Scene::FindFirst<views::SpinnerView>(); ++frame) co_await Frame{};
 }
 
 Routine<bool> TeamCalls::TryAgain(backend::ReplyStatus status, Failure failure) {

@@ -59,6 +59,7 @@ public:
     Routine<> Tell(std::string header, std::string message);
     Routine<> TellSentAway(const std::string& team);
     Routine<bool> Confirm(std::string header, std::string message, std::string yes, std::string no);
+    static Routine<> UntilWaitHasGone();  // from the screen: what rises behind it would be missed
 
 private:
     template <class Parameters, class Result>
