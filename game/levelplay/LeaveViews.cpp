@@ -24,6 +24,7 @@ void HeartButtonImpactAnimator::SetLives(int lives) {
 
 Routine<> HeartButtonImpactAnimator::Animate(int levelNumber) {
     if (!heart || (lastLevel > 0 && levelNumber > lastLevel)) co_return;
+    if (particleEffectAtStart) particleEffectAtStart->Play();
     if (levelNumber <= lastLevelOfFright) co_await TakeFright();
     constexpr float untilItBreaks = 0.3f, untilItFalls = 0.75f;
     const auto breaking = heart->GetTracks().Set(0, "Broken", false);
@@ -33,6 +34,8 @@ Routine<> HeartButtonImpactAnimator::Animate(int levelNumber) {
     co_await Wait{untilItFalls - untilItBreaks};
     if (amount) amount->GetObject().SetActive(false);  // it would hang in the air
     co_await Wait{breaking->Duration() - untilItFalls};
+    if (particleEffectAtEnd) particleEffectAtEnd->Play();
+    co_await Wait{endDelay};
 }
 
 Routine<> HeartButtonImpactAnimator::TakeFright() {

@@ -2,6 +2,7 @@
 
 // The questions at the end of play: more moves? really leave?
 
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Curve.h"
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/economy/LivesViews.h"
@@ -27,6 +28,8 @@ public:
     FIELD() Curve movementYCurve;
     FIELD() Curve scaleCurve;
     FIELD() Curve rotationZCurve;
+    FIELD(0) Handle<engine::ParticleSystem> particleEffectAtStart, particleEffectAtEnd;
+    FIELD() float endDelay = 0;  // seconds in which the latter is seen
 
     void SetLives(int lives);
     Routine<> Animate(int levelNumber);  // to one life less
