@@ -1,6 +1,7 @@
 #include "game/features/games/wheel/WheelViews.h"
 
 #include "engine/base/Clock.h"
+#include "engine/skeleton/SkeletalAnimation.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
@@ -75,18 +76,15 @@ Routine<> WheelOfFortuneWheel::Rock() {
         1.2f, [this](float t) { TurnTo(7 * std::sin(t * 3 * std::numbers::pi_v<float>) * (1 - t)); });
 }
 
-// It draws back a little, then turns until the prize lies at the pointer.
+// Whatever its curve, at the end the prize lies at the pointer.
 Routine<> WheelOfFortuneWheel::AnimateSpin(int prize) {
-    constexpr float drawBack = 12, takes = 0.12f, fast = 0.3f;
     const size_t won = static_cast<size_t>(prize), slot = won % rewards.size();
     const float start = std::fmod(angle, 360.f), end = static_cast<float>(slot) * Slice();
     const float way = end - start + 360 * static_cast<float>(minimumFullSpins + (end < start ? 1 : 0));
     bool isHidden = prizes.size() > rewards.size();  // it may be
-    co_await FiberAnimation::Animate(spinDuration, [&](float t) {
-        const float back = std::min(t / takes, 1.f), on = std::max(0.f, (t - takes) / (1 - takes));
-        const float eased = 1 - std::pow(1 - on, 3.f);
-        if (t > fast && std::exchange(isHidden, false)) Show(won, slot);
-        TurnTo(start - drawBack * std::sin(back * std::numbers::pi_v<float> / 2) * (1 - eased) + way * eased);
+    co_await FiberAnimation::Animate(spinDuration, rotationAnimationCurve, [&](float part) {
+        if (part > 0.5f && std::exchange(isHidden, false)) Show(won, slot);  // it is fast there
+        TurnTo(start + way * part);
     });
     TurnTo(end);
     Sounds::Play("GoalDone");
@@ -116,7 +114,7 @@ void WheelOfFortuneGoalStand::Initialize(int totalSteps) {
 void WheelOfFortuneGoalStand::Refresh(int progress) {
     shown = progress;
     for (size_t i = 0; i < labels.size(); ++i)
-        labels[i]->SetColor(static_cast<int>(i) < progress ? engine::Color{1, 1, 1, 1} : unreached);
+        labels[i]->SetColor(static_cast<int>(i) < progress ? reached : unreached);
     progressBar->SetFillAmountVertical(static_cast<float>(progress) /
                                        static_cast<float>(std::max<size_t>(1, labels.size())));
 }
@@ -125,7 +123,7 @@ Routine<> WheelOfFortuneGoalStand::AnimateProgress(int progress) {
     const auto total = static_cast<float>(std::max<size_t>(1, labels.size()));
     const float from = static_cast<float>(shown) / total, to = static_cast<float>(progress) / total;
     Sounds::Play("Gathered");
-    co_await FiberAnimation::Animate(0.6f, engine::Curve::EaseInOut(),
+    co_await FiberAnimation::Animate(progressAnimationDuration, progressAnimationCurve,
                                      [&](float t) { progressBar->SetFillAmountVertical(from + (to - from) * t); });
     Refresh(progress);
 }
@@ -168,6 +166,13 @@ void WheelOfFortuneMainView::Refresh(const Wheel& rules, std::optional<int> seco
     goalStand->Refresh(rules.Progress());
 }
 
+static bool AreOpen(const Object& curtains) {
+    return std::ranges::none_of(curtains.FindAllBelow<engine::SkeletalAnimation>(), [](auto* one) {
+        const auto opening = one->GetTracks().Current(0);
+        return opening && !opening->IsCompleted();
+    });
+}
+
 Routine<> WheelOfFortuneMainView::OpenCurtains() {
     constexpr float width = 748, height = 836, bottom = -208;  // of both, and they stay on the counter
     Sounds::Play("Curtain");
@@ -176,8 +181,8 @@ Routine<> WheelOfFortuneMainView::OpenCurtains() {
     curtains->transform.SetLocalScale({scale, 1});
     curtains->transform.SetLocalPosition({0, bottom + height / 2 * scale.y, curtains->transform.LocalPosition().z});
     curtains->SetActive(true);
-    co_await Wait{0.95f};
-    if (curtains) curtains->SetActive(false);
+    while (!AreOpen(*curtains)) co_await Frame{};
+    curtains->SetActive(false);
     tutorials::TutorialViewReady::OnViewReady.Raise();
     co_await wheel->Rock();
 }

@@ -2,6 +2,7 @@
 
 // The booth with the wheel. It shows what it is told; what was tapped is its `wish`, until somebody takes it.
 
+#include "engine/scene/Curve.h"
 #include "game/economy/Inventory.h"
 #include "game/features/games/wheel/Wheel.h"
 #include "game/ui/Modifiers.h"
@@ -34,6 +35,8 @@ public:
     FIELD() Handle<Object> pointer;  // swings at each spoke
     FIELD() int minimumFullSpins = 4;
     FIELD() float spinDuration = 4.2f;
+    FIELD() engine::Curve rotationAnimationCurve =  // it draws back a little first
+        engine::Curve({{0, 0, 0, -0.1f}, {0.12f, -0.0075f, 0, 3.43f}, {1, 1}});
 
     void Initialize(const InventoryService& inventory, std::vector<WheelOfFortuneReward> prizes);
     Routine<> Rock();  // he may touch it
@@ -59,7 +62,10 @@ public:
     FIELD() Handle<ui::UIElement> steps;  // where their numbers stand, as high as the bar
     FIELD() Handle<engine::Template> labelTemplate;
     FIELD(0) Handle<engine::Template> dividerElementTemplate;  // between two of them
+    FIELD() engine::Color reached;                             // the numbers of steps
     FIELD() engine::Color unreached;
+    FIELD() float progressAnimationDuration = 0.6f;
+    FIELD() engine::Curve progressAnimationCurve = engine::Curve::EaseInOut();
 
     void Initialize(int totalSteps);
     void Refresh(int progress);
