@@ -159,6 +159,31 @@ TEST_F(PieceShow, AFigureWithBonesFollowsItsTable) {
     EXPECT_EQ(figure.GetSkeleton().SkinName(), "red");
 }
 
+TEST_F(PieceShow, AFigureStandsAtItsCountAndComesUpOnceAHitHasColouredThePiece) {
+    piece.AddComponent<Counter>()->SetStartValue(2);
+    auto& colorer = *piece.AddComponent<HittableColorer>();
+    Object &object = Object::Create("Glass"), &wrapped = Object::Create("Wrapped");
+    auto& figure = Figure(object);
+    auto& table = object.Add<FigureTable>();
+    table.reactions = {{.to = "Counter", .amount = 2, .animation = "Two"},
+                       {.to = "Colored", .amount = 0, .animation = "Duck"}};
+    table.skins = {{"Red", "red"}};
+    auto& shown = Object::Create("Piece").Add<PieceFigure>();
+    shown.figure = &table;
+    shown.colorless = &wrapped;
+    shown.Bind(runner, twin, piece);
+    EXPECT_EQ(figure.AnimationName(), "Two");
+    EXPECT_TRUE(wrapped.IsActive() && !object.IsActive());
+    auto& color = *piece.AddComponent<Colorable>();
+    color.SetColor(ColorType::Red);
+    colorer.Colored.Raise(color);
+    EXPECT_TRUE(wrapped.IsActive()) << "playback has not come there";
+    Seconds(0.1f);
+    EXPECT_TRUE(object.IsActive() && !wrapped.IsActive());
+    EXPECT_EQ(figure.AnimationName(), "Duck");
+    EXPECT_EQ(figure.GetSkeleton().SkinName(), "red");
+}
+
 TEST_F(PieceShow, OneThatOnlyAnswersHitsRestsFromAnyMomentOn) {
     piece.AddComponent<Hittable>();
     Object& object = Object::Create("Collector");

@@ -14,15 +14,24 @@ namespace match3 {
 
 void PieceFigure::Create(Entity& piece) {
     if (restsBehindNeighbour > 0) KeepInStep();
-    figure->React("Created");
-    const auto isGoal = piece.HasComponent<CollectGoal>();
+    ShowFigure(piece.HasComponent<Colorable>());
+    const bool isGoal = piece.HasComponent<CollectGoal>();  // it only stands there
+    if (isGoal)
+        figure->ShowEnd("Created");
+    else
+        figure->React("Created");
     if (auto* colorable = piece.GetComponent<Colorable>()) {
         ShowColor(static_cast<int>(colorable->Color()));
         Follow(colorable->ColorChanged, [this, colorable] { ShowColor(static_cast<int>(colorable->Color())); });
     }
     if (auto* colorer = piece.GetComponent<HittableColorer>())
-        React(colorer->Colored,
-              [this](Colorable& colored) { Run([this, &colored] { ShowColor(static_cast<int>(colored.Color())); }); });
+        React(colorer->Colored, [this](Colorable& colored) {
+            Run([this, color = static_cast<int>(colored.Color())] {
+                ShowFigure(true);
+                ShowColor(color);
+                figure->React("Colored", color);
+            });
+        });
     hitpoints = -1;
     if (auto* health = piece.GetComponent<Health>()) {
         figure->ShowEnd("Health", hitpoints = health->Hitpoints());
@@ -40,8 +49,10 @@ void PieceFigure::Create(Entity& piece) {
         React(rotatable->DirectionChanged,
               [this, rotatable] { Tell("Direction", static_cast<int>(rotatable->Direction())); });
     }
-    if (auto* counter = piece.GetComponent<Counter>())
+    if (auto* counter = piece.GetComponent<Counter>()) {
+        figure->ShowEnd("Counter", counter->CurrentCount());
         React(counter->CounterChanged, [this](Counter& changed) { Tell("Counter", changed.CurrentCount()); });
+    }
     if (auto* focus = piece.GetComponent<InitialFocus>()) {
         Tell("Focus", focus->FocusOnBoardInitialization());
         React(focus->FocusChanged, [this](bool isFocused) { Tell("Focus", isFocused); });
@@ -53,8 +64,7 @@ void PieceFigure::Create(Entity& piece) {
         React(beside->NeighborHitted, [this] { Tell("NeighborHit", -1); });
     idling.Terminate();
     if (idleTimes.y > 0 && !isGoal) idling.Start(Idle());
-    auto* hittable = piece.GetComponent<Hittable>();
-    if (hittable && !isGoal) React(hittable->Hitted, [this] { Tell("Hit", -1); });
+    if (auto* hittable = piece.GetComponent<Hittable>()) React(hittable->Hitted, [this] { Tell("Hit", -1); });
 }
 
 void PieceFigure::KeepInStep() {
@@ -73,6 +83,12 @@ Routine<> PieceFigure::Idle() {
         co_await Wait{engine::GlobalRandom::Float(idleTimes.x, idleTimes.y)};
         if (figure) figure->React("Idle", hitpoints);
     }
+}
+
+void PieceFigure::ShowFigure(bool isColored) const {
+    if (!colorless) return;
+    colorless->SetActive(!isColored);
+    figure->GetObject().SetActive(isColored);
 }
 
 void PieceFigure::ShowColor(int color) {

@@ -12,6 +12,7 @@
 // | Health | hit points left |
 // | Direction | 0 left, 1 up, 2 right, 3 down |
 // | Counter | what it counts down to |
+// | Colored | its colour, from 0 for red; a hit has given it that |
 // | Focus | 1 or 0 |
 // | Gathered | |
 // | Landed | |
@@ -28,6 +29,7 @@ class COMPONENT() PieceFigure : public VisualComponentBase {
 public:
     FIELD() Handle<FigureTable> figure;
     FIELD() std::vector<Handle<ui::UIWidget>> tinted;  // labels and pictures that take the piece's colour
+    FIELD() Handle<Object> colorless;                  // in the figure's place until a hit has coloured the piece
     FIELD() Vec2 idleTimes{0, 0};                      // seconds from one "Idle" to the next: any between; 0: none
     // Above 0 the figures rest in step, as a wave over the board: each by so many seconds behind its left neighbour.
     FIELD() float restsBehindNeighbour = 0;
@@ -40,6 +42,7 @@ private:
         Run([this, what, amount] { figure->React(what, amount); });
     }
     void ShowColor(int color);
+    void ShowFigure(bool isColored) const;
     void KeepInStep();
     Routine<> Idle();
     int hitpoints = -1;
