@@ -181,11 +181,12 @@ const TutorialModel* Tutorials::ModelOf(const std::string& persistId) const {
 
 bool Tutorials::HasCompletedTutorial(const std::string& persistId) const {
     auto* model = ModelOf(persistId);
-    return model ? model->HasCompleted(persistId) : state->Has(persistId);
+    return model && model->HasCompleted ? model->HasCompleted(persistId) : state->Has(persistId);
 }
 
 void Tutorials::SetCompletedTutorial(const std::string& persistId, bool completed) {
-    if (auto* model = ModelOf(persistId)) return model->SetCompleted(persistId, completed);
+    if (auto* model = ModelOf(persistId); model && model->SetCompleted)
+        return model->SetCompleted(persistId, completed);
     if (persistId.empty()) return;  // it is never done
     completed ? state->Add(persistId) : void(std::erase(state->CompletedTutorials, persistId));
     state.Save();

@@ -79,10 +79,10 @@ struct RECORD("menuTutorial") TutorialPersistableState {
     }
 };
 
-// For a feature that keeps by itself whether its tutorials are done.
+// For a feature that keeps by itself whether its tutorials are done. Without the first two they are kept as all others.
 struct TutorialModel {
-    std::function<bool(const std::string& persistId)> HasCompleted;
-    std::function<void(const std::string& persistId, bool completed)> SetCompleted;
+    std::function<bool(const std::string& persistId)> HasCompleted = {};
+    std::function<void(const std::string& persistId, bool completed)> SetCompleted = {};
     std::function<std::string()> Name = {};  // stands where a sentence has {0}
 };
 

@@ -267,7 +267,8 @@ TEST_F(TutorialsTest, ALessonIsDoneUnlessItsFeatureShouldKeepThatAndIsNotThere) 
     auto& all = engine::Resources::Load<TutorialsDatabase>("TutorialsDatabase")->tutorialDefinitions;
     const auto authored = all;
     OnExit restore{[&] { all = authored; }};
-    for (auto* model : {"", "DefaultTutorialModel", "Nobody"}) {
+    tutorials.AddModel("KeepsNothingItself", {});
+    for (auto* model : {"", "DefaultTutorialModel", "KeepsNothingItself", "Nobody"}) {
         auto lesson = Define(fmt::format("kept by '{}'", model), "Dialog", "yes");
         lesson.tutorialModelId = model;
         all.push_back(lesson);

@@ -43,6 +43,7 @@ struct FilmPlacesSystem : composition::SystemComposer {
     composition::Step lives{[this] { needs.freeLives.RegisterFreeLivesFlow(outOfLives); }};
     On presented{levelStart.Presented, [this] { needs.tutorials.TryToRunTutorial("Ads/LevelStartViewAdsWatched"); }};
     composition::Step lessons{[this] {
+        needs.tutorials.AddModel("AdsTutorialModel", {});
         needs.tutorials.AddCondition("Ads/PrelevelAds", [this] { return levelStart.IsOffered(); });
         needs.tutorials.AddCondition("Ads/LevelStartViewAdsWatched", [this] { return levelStart.WasOfferedMore(); });
         needs.tutorials.AddCondition("Ads/OutOfMovesWithAds", [this] { return outOfMoves.IsOffered(); });

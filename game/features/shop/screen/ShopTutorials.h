@@ -33,6 +33,7 @@ struct ShopTutorials : composition::SystemComposer {
 
     On boot{needs.life.BootCompleted, [this] { Remember(); }};
     composition::Step conditions{[this] {
+        needs.tutorials.AddModel("ShopTutorialModel", {});
         needs.tutorials.AddCondition("Shop/ExistingPlayers", [this] { return IsExistingPlayer() && CanLeadToShop(); });
         needs.tutorials.AddCondition("Shop/NewPlayersGuided",
                                      [this] { return !IsExistingPlayer() && CanLeadToShop(); });
