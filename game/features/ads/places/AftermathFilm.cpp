@@ -151,6 +151,9 @@ Routine<ItemAmount> AftermathFilm::Choose(AdsRewardWidget& widget) const {
 
 Routine<> AftermathFilm::Watch(Handle<AdsRewardWidget> widget) {
     std::optional<ui::InputLock> lock{std::in_place};  // a second tap would lead on
+    const Handle<LevelCompletedView> view = widget->GetObject().FindAbove<LevelCompletedView>();
+    const Handle<Object> tapToContinue = view ? view->GetObject().FindChild("hint") : nullptr;
+    if (tapToContinue) tapToContinue->SetActive(false);  // from now on it goes on by itself
     const int tenths = (co_await Choose(*widget)).Amount;
     const int more = (coins * tenths + 9) / 10 - coins;
     co_await Wait{0.4f};  // he sees where it has stopped
@@ -158,9 +161,9 @@ Routine<> AftermathFilm::Watch(Handle<AdsRewardWidget> widget) {
     const bool wasWatched = co_await services.films.Watch({Place, {{"CoinMultiplier", tenths / 10}}}, [&](auto&) {
         services.inventory.Add(InventoryItem::Coin, more, "Aftermath ad");
     });
+    if (!wasWatched && tapToContinue) tapToContinue->SetActive(true);
     if (!widget) co_return;
     if (!wasWatched) co_return widget->Hide();
-    const Handle<LevelCompletedView> view = widget->GetObject().FindAbove<LevelCompletedView>();
     co_await widget->ShowWon(TextOf(tenths));
     co_await FiberAnimation::Animate(0.5f, [&](float part) {
         if (view) view->ShowCoins(coins + static_cast<int>(part * static_cast<float>(more)));

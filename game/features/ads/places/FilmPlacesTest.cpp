@@ -285,6 +285,18 @@ TEST_F(FilmPlacesTest, ATapAsTheDialComesUpBeginsNoFilm) {
     }
 }
 
+TEST_F(FilmPlacesTest, WhoIsToTapToContinueIsToldSo) {
+    Play();
+    NextFilmIs("closed");
+    game.Play("move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
+    const auto& view = game.Await<levelplay::LevelCompletedView>().GetObject();
+    view.FindBelow<AdsRewardWidget>()->Pressed.Raise();
+    game.Frames(2);
+    EXPECT_FALSE(view.FindChild("hint")->IsActive()) << "a film comes";
+    game.Seconds(6);
+    EXPECT_TRUE(view.FindChild("hint")->IsActive()) << "he has turned it off";
+}
+
 // The service may send any number of them.
 TEST_F(FilmPlacesTest, TheDialStopsWhereverItsMultipliersCameFrom) {
     for (
