@@ -2,6 +2,7 @@
 #include "game/map/AnimationTemplates.h"
 #include "game/map/MapTestTypes.h"
 #include "game/map/Residents.h"
+#include "game/map/spare/AnimationCategories.h"
 
 using namespace map;
 using engine::Clip;
@@ -72,6 +73,18 @@ TEST_F(FiguresTest, WhoWalksMovesHisLegsAndRestsAsHeArrives) {
     controller.InitializeAnimation(&player);
     EXPECT_TRUE(player.IsPlaying("Idle")) << "nor does it if he was not there yet";
     EXPECT_TRUE(log.Text().contains("Somersault was not found for: Figure"));
+}
+
+TEST_F(FiguresTest, WhatACharacterPlaysIsListedInItsGroups) {
+    auto& odrin = world.Get<Map3DModel>("Odrin");
+    EXPECT_EQ(DescribeAnimations(odrin), odrin.GetAvailableAnimations()) << "there are none";
+    auto& groups = engine::Object::Create("Figure", &odrin.GetObject()).Add<AnimationsCategorizer>();
+    EXPECT_EQ(DescribeAnimations(odrin), std::vector<std::string>{"Animation categorizer is empty"});
+    Clip wave, jump;
+    wave.name = "Wave";
+    jump.name = "Jump";
+    groups.clipsByCategories = {{"Greetings", {&wave, nullptr}}, {"", {&jump}}};
+    EXPECT_EQ(DescribeAnimations(odrin), (std::vector<std::string>{"Greetings/Wave", "Jump"}));
 }
 
 TEST_F(FiguresTest, WhoStaysInHisPlaceIsIdleToo) {
