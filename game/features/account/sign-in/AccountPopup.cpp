@@ -54,25 +54,30 @@ Routine<> SocialSystem::ShowAccountPopup() {
             case Wish::Logout:
                 isOpen = !(co_await needs.authentication.AuthenticateBasedOnLoginState()).Succeeded;
                 break;
-            case Wish::Delete: {
-                auto& question = Create<ConfirmDeleteAccountView>("Social/ConfirmDeleteAccountView");
-                isOpen = !co_await views::Ask<bool>(needs.views, question,
-                                                    {{question.Confirm, true}, {question.Keep, false}});
-                if (!isOpen) co_await DeleteAccount();
+            case Wish::Delete:
+                isOpen = !co_await DeleteAccount();
                 break;
-            }
         }
     }
 }
 
-Routine<> SocialSystem::DeleteAccount() {
-    const auto response = co_await needs.account.DeleteUser();
+Routine<bool> SocialSystem::DeleteAccount() {
+    accounts::DeleteUserResponse response;
+    {
+        auto& question = Create<ConfirmDeleteAccountView>("Social/ConfirmDeleteAccountView");
+        const views::ScopedView closes{&question};  // stays below the spinner
+        if (!co_await views::Ask<bool>(needs.views, question, views::Closes::ByCaller,
+                                       {{question.Confirm, true}, {question.Keep, false}}))
+            co_return false;
+        response = co_await needs.account.DeleteUser();
+    }
     auto& view = Create<DeleteAccountResultView>("Social/DeleteAccountResultView");
     view.descriptionLabel->SetText(L::Get(
         response.deleteUserSucceeded ? "Account has been deleted."
         : response.logoutSucceeded   ? "Failed to delete account. You have been logged out."
                                      : "Failed to delete account. Please try again later or contact user support."));
     co_await needs.views.ShowViewAndWait(view);
+    co_return true;
 }
 
 }  // namespace features::account

@@ -81,7 +81,7 @@ struct SocialSystem : composition::SystemComposer {
     On userChanged{needs.account.UserChanged, [this](auto*) { Refresh(); }};  // also without his doing
 
     Routine<> ShowAccountPopup();
-    Routine<> DeleteAccount();  // once he has said yes
+    Routine<bool> DeleteAccount();  // false: he would rather keep it
 
 private:
     bool CanSignIn() const { return !needs.authentication.GetValidExternalAccountTypes().empty(); }

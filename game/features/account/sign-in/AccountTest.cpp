@@ -147,9 +147,12 @@ TEST_F(AccountTest, AnAccountIsDeletedOnlyAfterAQuestionAndThePlayerHearsWhatCam
     EXPECT_TRUE(IsLoggedIn());
     EXPECT_TRUE(game.View<AccountPopupView>());
     game.backend.answers[backend::UserDelete.path] = [](const Json&) { return Json(Json::Object{{"returnCode", -1}}); };
+    game.backend.secondsToAnswer = 2;
     game.Play(
         "tap AccountPopupView(Clone)/dialog/delete\nuntil ConfirmDeleteAccountView\n"
-        "tap ConfirmDeleteAccountView(Clone)/dialog/delete\nuntil DeleteAccountResultView\nwait 1");
+        "tap ConfirmDeleteAccountView(Clone)/dialog/delete\nwait 1");
+    EXPECT_TRUE(game.View<ConfirmDeleteAccountView>()) << "while it is being deleted";
+    game.Play("until DeleteAccountResultView\nwait 1\ngone ConfirmDeleteAccountView");
     EXPECT_TRUE(game.View<DeleteAccountResultView>()->descriptionLabel->text.contains("You have been logged out"));
     EXPECT_FALSE(IsLoggedIn());
     game.Play("tap ok\nwait 1");
