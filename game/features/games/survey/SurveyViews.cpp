@@ -38,7 +38,8 @@ void SurveyPageView::Show(std::shared_ptr<SurveyRun> shownRun, size_t index) {
 
     const Vec2 all = questions->Size();
     const auto count = static_cast<float>(page->questions.size());
-    const bool isRow = page->layout == SurveyLayouts::HORIZONTAL;
+    constexpr std::array stacked{SurveyLayouts::VERTICAL, SurveyLayouts::GRID, SurveyLayouts::GRID_WITH_TEXT};
+    const bool isRow = !Contains(stacked, page->layout);
     const Vec2 size = isRow ? Vec2(all.x / count, all.y) : Vec2(all.x, all.y / count);
     for (size_t i = 0; i < page->questions.size(); ++i) {
         const float along = static_cast<float>(i) + 0.5f;
