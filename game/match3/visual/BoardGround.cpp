@@ -32,19 +32,19 @@ void CellMeshSystem::VisualStep(float) {
     renderer->mesh = std::move(builder.mesh);
 }
 
-static void AddTile(engine::MeshBuilder& builder, Point cell, const Rect& area, const Color& color) {
-    builder.AddQuad(glm::translate(Matrix(1), Vec3(cell.x, cell.y, 0)), Vec2(0.5f), area, color);
-}
-
 int CellBackgroundSystem::Variation(Point cell) const {
     const int variation = (cell.y + 2 * (cell.x % 2)) % numberOfVariations;
     return variation < 0 ? variation + numberOfVariations : variation;
 }
 
-void CellBackgroundSystem::Build(engine::MeshBuilder& builder) {
+void CellBackgroundSystem::AddTile(engine::MeshBuilder& builder, Point cell, const Color& color) const {
     const float width = 1.0f / static_cast<float>(numberOfVariations);
-    for (Point cell : cells)
-        AddTile(builder, cell, {static_cast<float>(Variation(cell)) * width, 0, width, 1}, Color{1, 1, 1, 1});
+    builder.AddQuad(glm::translate(Matrix(1), Vec3(cell.x, cell.y, 0)), Vec2(0.5f),
+                    {static_cast<float>(Variation(cell)) * width, 0, width, 1}, color);
+}
+
+void CellBackgroundSystem::Build(engine::MeshBuilder& builder) {
+    for (Point cell : cells) AddTile(builder, cell, Color{1, 1, 1, 1});
 }
 
 void CellRegionOverlaySystem::LogicInitialize() {
@@ -62,7 +62,7 @@ void CellRegionOverlaySystem::VisualStep(float dt) {
 
 void CellRegionOverlaySystem::Build(engine::MeshBuilder& builder) {
     for (Point cell : cells)
-        if (!isHidden && regions && !regions->IsInActiveRegion(cell)) AddTile(builder, cell, {0, 0, 1, 1}, tint);
+        if (!isHidden && regions && !regions->IsInActiveRegion(cell)) AddTile(builder, cell, tint);
 }
 
 namespace {

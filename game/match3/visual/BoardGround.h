@@ -46,9 +46,11 @@ public:
 
 protected:
     void Build(engine::MeshBuilder& builder) override;
+    void AddTile(engine::MeshBuilder& builder, Point cell, const Color& color) const;
 };
 
-class COMPONENT() CellRegionOverlaySystem : public CellMeshSystem {
+// The same tiles once more, in a colour that one sees through.
+class COMPONENT() CellRegionOverlaySystem : public CellBackgroundSystem {
 public:
     FIELD() Color tint{1, 1, 1, 0.7f};
 

@@ -4,6 +4,7 @@
 #include "game/match3/visual/VisualSimulation.h"
 #include "game/match3/visual/spare/EdgeCells.h"
 #include "game/match3/visual/spare/Foreground.h"
+#include "game/match3/visual/spare/OpenCells.h"
 #include "game/match3/visual/spare/Selection.h"
 
 namespace match3 {
@@ -62,6 +63,27 @@ TEST_F(OtherBoards, AFrameOfObjectsKnowsItsNeighbours) {
     EXPECT_EQ((shown[{2, 0}]), "4") << "a cell to its left";
     EXPECT_EQ((shown[{0, 1}]), "2") << "the frame runs straight on over the next cell";
     EXPECT_EQ((shown[{2, 1}]), "3") << "a corner";
+}
+
+TEST_F(OtherBoards, AnEditorSeesWhereCellsAndRegionsDisagree) {
+    Add<OpenCellsSystem>();
+    AddCell({0, 0});
+    Cell& closed = *AddCell({1, 0}).GetComponent<Cell>();
+    const auto colors = [this] {
+        Frame();
+        std::string colors;
+        const auto& vertices = board.FindBelow<engine::MeshRenderer>()->mesh.vertices;
+        for (size_t i = 0; i < vertices.size(); i += 4) {
+            const auto& color = vertices[i].color;
+            colors += color.r > 0 ? "red " : color.g > 0 ? "green " : "black ";
+        }
+        return colors;
+    };
+    EXPECT_EQ(colors(), "green green ");
+    closed.SetIsInActiveRegion(false);
+    EXPECT_EQ(colors(), "green red ");
+    logic.AddSystem<RegionSystem>();  // none is chosen, so all are open
+    EXPECT_EQ(colors(), "green black ");
 }
 
 TEST_F(OtherBoards, ABoardWhoseCellsChangeMovesToItsNewPlace) {
