@@ -75,7 +75,8 @@ struct InterstitialsCooldownData {
 
 // Logged when an ad can be shown.
 struct EVENT("adConditionsMetToDisplay") AdConditionsMetToDisplayEvent {
-    std::string AdFormat = "Interstitial", Location;
+    std::string AdFormat = "Interstitial";  // always
+    std::string Location;                   // where it would come: MainMap or GameBoard
 };
 
 // Says something, and has a thing to give.
