@@ -78,7 +78,7 @@ struct CellData {
         Traits;
     operator Coord() const { return {x, y}; }
 };
-struct BoardData {
+struct JSONTYPE("BD") BoardData {
     KEY("width") int width = 0;
     KEY("height") int height = 0;
     KEY("cells") std::vector<CellData> cells;
@@ -152,7 +152,7 @@ struct JSONTYPE("MergeBoardSpawnC") MergeBoardSpawningConfiguration : LevelFeatu
     KEY("pdsp") std::vector<PieceData> PreDeterminedPieces;
 };
 
-struct LevelData {
+struct JSONTYPE("Lvl") LevelData {
     KEY("s") int Seed = -1;  // none: another one at each visit
     KEY("bd") BoardData BoardData;
     KEY("sd") std::map<std::string, std::shared_ptr<LevelFeatureData>> LevelSubDatas;

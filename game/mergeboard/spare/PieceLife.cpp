@@ -19,26 +19,26 @@ void PieceLife::ClearBusy(const Piece& piece, const std::string& state) {
 std::string PieceLife::GetBusyReason(const Piece& piece) const {
     if (const auto found = busy.find(piece.Number); found != busy.end()) return "BusyState:" + found->second;
     const auto lock = owners.find(piece.Number);
-    return lock == owners.end() ? "" : fmt::format("Lock:{}", lock->second);
+    return lock == owners.end() ? "" : "Lock:" + lock->second.kind;
 }
 
-bool PieceLife::Lock(const Piece& piece, const void* owner) {
+bool PieceLife::Lock(const Piece& piece, Owner owner) {
     if (!IsLocked(piece) && IsBusy(piece)) return false;
     const auto [place, isNew] = owners.try_emplace(piece.Number, owner);
-    const bool isHis = place->second == owner;
+    const bool isHis = place->second.who == owner.who;
     if (isNew) BusynessChanged.Raise(piece.Number);
     return isHis;
 }
 void PieceLife::Unlock(const Piece& piece, const void* owner) {
     const auto found = owners.find(piece.Number);
-    if (found == owners.end() || found->second != owner) return;
+    if (found == owners.end() || found->second.who != owner) return;
     owners.erase(found);
     BusynessChanged.Raise(piece.Number);
 }
 void PieceLife::UnlockAll(const void* owner) {
     std::vector<int> free;
     for (auto& [piece, its] : owners)
-        if (its == owner) free.push_back(piece);
+        if (its.who == owner) free.push_back(piece);
     for (const int piece : free) owners.erase(piece);
     for (const int piece : free) BusynessChanged.Raise(piece);
 }

@@ -112,6 +112,7 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     life.ClearBusy(*rose, "Growing");
     EXPECT_EQ(life.GetBusyReason(*rose), "");
     EXPECT_TRUE(life.Lock(*rose, &board));
+    EXPECT_EQ(life.GetBusyReason(*rose), "Lock:mergeboard::Board");
     attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
     EXPECT_EQ(board.Get({0, 0}), rose) << "it is somebody's";
     life.UnlockAll(&board);
@@ -230,6 +231,16 @@ TEST(SpareMergeBoardTest, WhatThisGameDoesNotPlayForStaysInTheBoardsFile) {
     const std::string text = R"({"_type_":"mGoals","gl":[{"id":"Rose5","pg":2,"ca":false,"ci":true}]})";
     const auto goals = foundation::JsonSerializer::Decode<std::shared_ptr<LevelFeatureData>>(text).value();
     EXPECT_EQ(foundation::JsonSerializer::Encode(goals), text);
+}
+
+TEST(SpareMergeBoardTest, ALevelOfItsOwnSaysThatItIsOne) {
+    const MergeBoardDataDictionary saved{{"a"}, {LevelData()}};
+    const auto begins = [](const auto& record, const char* type) {
+        return foundation::JsonSerializer::Encode(record).starts_with(fmt::format(R"({{"_type_":"{}")", type));
+    };
+    EXPECT_TRUE(begins(LevelData(), "Lvl"));
+    EXPECT_TRUE(begins(BoardData(), "BD"));
+    EXPECT_FALSE(foundation::JsonSerializer::Encode(saved).contains("_type_"));
 }
 
 }  // namespace mergeboard
