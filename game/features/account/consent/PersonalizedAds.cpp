@@ -26,7 +26,7 @@ Routine<> PersonalizedAdsForm::AskIfDue() {
 Routine<> PersonalizedAdsForm::ShowForm() {
     constexpr float leastSecondsOfView = 0.1f;
     views::SpinnerViewController spinner(needs.views);
-    spinner.ShowView(L::Get("Please wait..."));
+    spinner.ShowView(L::Get("Please wait"));
     bool isTold = false;
     const auto tell = [&] {
         if (!std::exchange(isTold, true)) needs.analytics.LogEvent(ConsentFormShownEvent{});

@@ -59,7 +59,7 @@ void AmazonIAP::GetUserData() {
 }
 
 void AmazonIAP::GetPurchaseUpdates(bool reset) {
-    Log::Info(logCategory, "GetPurchaseUpdates called (reset={})", reset);
+    Log::Info(logCategory, "GetPurchaseUpdates called (reset={})", reset ? "True" : "False");
     Ask("getPurchaseUpdates", {reset});
 }
 
