@@ -15,10 +15,8 @@ namespace features::season {
 using foundation::L;
 using foundation::SceneObjectPool;
 
-engine::Color CardState::ColorOfAmounts() const {
-    constexpr engine::Color usual{1, 1, 1, 1}, twice{1, 0.93f, 0.35f, 1};
-    const bool isDoubled = group.IsDoubleUp() && !gift.empty() && gift.front().Amount > group.Items().front().Amount;
-    return isDoubled ? twice : usual;
+bool CardState::IsDoubled() const {
+    return group.IsDoubleUp() && !gift.empty() && gift.front().Amount > group.Items().front().Amount;
 }
 
 std::string WordsForExpired(const Group& group) {
@@ -120,7 +118,7 @@ void SeasonPassCardQuantityLabelVisual::Show(const CardState& card, const CardSe
                   : AppearanceOf(card, services).useUnformattedItemCount
                       ? std::to_string(amounts.front().Amount)
                       : GetFormattedQuantity(services.inventory, amounts.front()));
-    label.SetColor(card.ColorOfAmounts());
+    label.SetColor(card.IsDoubled() ? specialColor : defaultColor);
     label.SetAlpha(IsGone(card) ? 0.85f : 1);  // paler, but legible
 }
 

@@ -38,7 +38,7 @@ struct CardState {
     bool hasJustEnded = false;  // he has yet to see that
     int secondsLeft = 0;        // 0: its time has not begun
 
-    engine::Color ColorOfAmounts() const;  // they shine while he gets twice as much
+    bool IsDoubled() const;  // he gets twice as much
 };
 
 // What is different on the cards of some items. A season names its own where its list stands:
@@ -140,6 +140,7 @@ public:
 };
 class COMPONENT() SeasonPassCardQuantityLabelVisual : public CardPart {
 public:
+    FIELD() engine::Color defaultColor{1, 1, 1, 1}, specialColor{1, 0.93f, 0.35f, 1};  // while it is doubled
     void Show(const CardState& card, const CardServices& services) override;
 };
 class COMPONENT() SeasonPassCardChestVisual : public CardPart {

@@ -994,8 +994,8 @@ TEST_F(SeasonPassTest, AmountsShineWhileTheyAreDoubled) {
     const Group doubled{.RewardItems = {{.ItemId = "Coin", .Amount = 3}},
                         .TimeLimitedRewardSeconds = 60,
                         .IsTimeLimitedDoubleUp = true};
-    EXPECT_NE((CardState{.group = doubled, .gift = doubled.Items(2)}.ColorOfAmounts()),
-              (CardState{.group = doubled, .gift = doubled.Items()}.ColorOfAmounts()));
+    EXPECT_TRUE((CardState{.group = doubled, .gift = doubled.Items(2)}.IsDoubled()));
+    EXPECT_FALSE((CardState{.group = doubled, .gift = doubled.Items()}.IsDoubled()));
 }
 
 TEST_F(SeasonPassTest, AnAnimalHasItsMomentAndThenThePlayerIsInTheGarden) {

@@ -413,7 +413,7 @@ void SeasonScreens::Explain(SeasonPassMainView& view, Side side, int stage) {
     const bool isShown = view.Explain(*card, [&](auto& bubble) {
         if (!words.empty()) return bubble.Initialize(words);
         bubble.Initialize(TooltipItems(services.inventory, state.gift));
-        bubble.SetColor(state.ColorOfAmounts());
+        bubble.SetColor(state.IsDoubled() ? view.specialColor : view.defaultColor);
     });
     if (isShown) ReportWords(side, stage);
 }

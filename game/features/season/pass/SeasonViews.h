@@ -37,6 +37,8 @@ public:
     FIELD() Handle<ui::UILabel> prizeStage;
     FIELD() Handle<Object> prizeLock;             // out of reach
     FIELD() Handle<views::RewardTooltip> bubble;  // what a card holds
+    // Of the amounts in it; the other one while he gets twice as much.
+    FIELD() engine::Color defaultColor{1, 1, 1, 1}, specialColor{1, 0.93f, 0.35f, 1};
     FIELD() float trailAnimationDuration = 0.4f, progressBarAnimationDuration = 0.5f;
     BUTTON(InfoClicked) Event<> OnInfoClicked;
     BUTTON(BuyPassClicked) Event<> OnBuyPassClicked;
