@@ -3,6 +3,7 @@
 #include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
 #include "engine/render/Camera.h"
+#include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"

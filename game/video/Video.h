@@ -11,9 +11,13 @@
 
 #include "game/audio/AudioSettings.h"
 #include "game/composition/SystemComposer.h"
-#include "game/content/AssetBundleDownloader.h"
 #include "game/video/Film.h"
 #include "game/views/ViewManager.h"
+
+namespace content {
+class DownloadRequestFactory;
+class ExistenceQuerier;
+}  // namespace content
 
 namespace video {
 
