@@ -7,6 +7,7 @@
 #include "game/match3/ContiguousBlockers.h"
 #include "game/match3/Goals.h"
 #include "game/match3/Health.h"
+#include "game/match3/HittableSpawners.h"
 
 namespace match3 {
 
@@ -280,22 +281,26 @@ int TargetEvaluatorSmartGatherer::CalculateForElement(const Entity& piece,
 int TargetEvaluatorNormalSpawner::CalculateForElement(const Entity& piece,
                                                       const TargetEvaluationContext& context) const {
     auto* color = piece.GetComponent<Colorable>();
-    auto* counter = piece.GetComponent<Counter>();
-    if (piece.Id() != "FlowerBed" || !color || !counter) return 0;
-    auto hasColor = [&](const Entity& other) {
+    auto* spawner = piece.GetComponent<HittableSpawner>();
+    if (piece.Id() != "FlowerBed") return 0;
+    auto helps = [&](const Entity& other, const EntityType& wanted) {
+        if (!color) return spawner && spawner->PieceToSpawn.id == wanted.id;
         auto* own = other.GetComponent<Colorable>();
         return own && own->Color() == color->Color();
     };
     const bool forRocket = std::ranges::any_of(context.simulation.World().Entities(), [&](Entity* other) {
         auto* gatherer = other->GetComponent<Gatherer>();
-        return gatherer && gatherer->GoalAmountLeft() > 0 && other->Id().contains("SpaceRocket") && hasColor(*other);
+        return gatherer && gatherer->GoalAmountLeft() > 0 && other->Id().contains("SpaceRocket") &&
+               helps(*other, gatherer->GoalType);
     });
     std::vector<CollectGoal*> own;
     std::ranges::copy_if(context.goals, std::back_inserter(own),
-                         [&](CollectGoal* goal) { return hasColor(*goal->entity); });
+                         [&](CollectGoal* goal) { return helps(*goal->entity, goal->GoalType); });
     const bool forGoal =
         !own.empty() && std::ranges::all_of(own, [](CollectGoal* goal) { return goal->AmountLeft() > 0; });
     if (!forRocket && !forGoal) return 0;
+    auto* counter = piece.GetComponent<Counter>();
+    if (!counter) return baseWeight;
     return baseWeight + counterContribution * std::clamp(counter->StartValue() - counter->CurrentCount(), 0,
                                                          std::max(0, counter->StartValue()));
 }

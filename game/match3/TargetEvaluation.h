@@ -199,7 +199,8 @@ public:
     int CalculateForElement(const Entity& piece, const TargetEvaluationContext& context) const override;
 };
 
-// Flower beds whose colour is still wanted, by a goal or by a rocket; those that have given less count more.
+// Flower beds whose colour is still wanted, by a goal or by a rocket; without a colour, those that give what is wanted.
+// Those that have given less count more.
 class TargetEvaluatorNormalSpawner : public TargetEvaluator {
 public:
     KEY("baseWeight") int baseWeight = 1;
