@@ -2,6 +2,7 @@
 
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/ui/Sprite.h"
 
 namespace levelplay {
 
@@ -10,9 +11,20 @@ static Routine<> PopIn(Handle<Object> loss, float delay) {
     OnExit whole{[loss] {
         if (loss) loss->transform.SetLocalScale(1);
     }};
-    loss->transform.SetLocalScale(0);
-    co_await Wait{delay};
+    co_await FiberAnimation::Animate(delay, [loss](float) {  // its row has given it its size only now
+        if (loss) loss->transform.SetLocalScale(0);
+    });
     co_await FiberAnimation::ScaleTransform(loss, Vec3(0), Vec3(1), pop, 0);
+}
+
+static Routine<> FadeIn(Handle<ui::UISprite> shelf) {
+    const float alpha = shelf->color.a;
+    OnExit whole{[=] {
+        if (shelf) shelf->SetAlpha(alpha);
+    }};
+    co_await FiberAnimation::Animate(0.25f, [=](float part) {
+        if (shelf) shelf->SetAlpha(alpha * part);
+    });
 }
 
 void QuitConsequencesContainer::Refresh() {
@@ -30,6 +42,7 @@ Routine<> QuitConsequencesContainer::AnimateIn() {
     std::vector<Routine<>> shown;
     for (auto& loss : items->Children())
         shown.push_back(PopIn(&*loss, first + between * static_cast<float>(shown.size())));
+    shown.push_back(FadeIn(GetObject().FindChild("shelf")->Get<ui::UISprite>()));
     co_await FiberHelper::RunParallel(std::move(shown));
 }
 
