@@ -15,6 +15,8 @@ void VisualMergePiece::Show(const MergeGame& game, const PiecePtr& piece) {
     hadFed.reset();
     shownGifts.reset();
     if (piece->Is(PieceRole::Bubble)) icon->SetSize({112, 112});
+    if (piece->Is(PieceRole::RewardBox))  // it sparkles as long as it glows
+        engine::Create("MergeBoard/ChestSparks", &glow->GetObject()).SetLayerBelow(GetObject().layer);
     glow->GetObject().SetActive(false);
     wish->GetObject().SetActive(false);
     fed->GetObject().SetActive(false);
