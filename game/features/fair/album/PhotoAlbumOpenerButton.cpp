@@ -25,18 +25,27 @@ void PhotoAlbumOpenerButton::ShowNews() const {
                                                                    : std::to_string(news));
 }
 
+static float PartOf(const RewardTrack::Way& way) {
+    return static_cast<float>(way.To - way.From) / static_cast<float>(std::max(way.Length, 1));
+}
+
 Routine<> PhotoAlbumOpenerButton::Fill() {
     const Handle<PhotoAlbumOpenerButton> self = this;
     const Handle<Object> prize = &next->GetObject();
     OnExit calm{[prize] {
         if (prize) prize->transform.SetLocalScale(1);
     }};
-    while (shownFilm < album->Film())  // more may come meanwhile
-        for (auto& way : album->WayFrom(std::exchange(shownFilm, album->Film()))) {
+    while (shownFilm < album->Film()) {  // more may come meanwhile
+        const auto ways = album->WayFrom(std::exchange(shownFilm, album->Film()));
+        float steps = 0;
+        for (auto& way : ways) steps += PartOf(way);
+        const float duration =
+            glm::mix(progressAnimationMinimumDuration, progressAnimationMaximumDuration, std::min(steps, 1.0f));
+        for (auto& way : ways) {
             if (!album->IsOn()) co_return;      // his other phone has ended the fair
             if (way.From == way.Length) break;  // all steps are reached: nothing to celebrate
             next->SetSprite(album->IconOf(album->Stages()[static_cast<size_t>(way.Step)]));
-            co_await bar->Animate(way.From, way.To, way.Length, 0.6f);
+            co_await bar->Animate(way.From, way.To, way.Length, duration * PartOf(way) / steps);
             if (!self) co_return;
             if (way.To < way.Length) break;
             audio::Sounds::Play("Present");
@@ -46,6 +55,7 @@ Routine<> PhotoAlbumOpenerButton::Fill() {
             });
             if (!self) co_return;
         }
+    }
     Refresh();
 }
 

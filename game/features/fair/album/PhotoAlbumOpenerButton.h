@@ -13,6 +13,8 @@ public:
     FIELD() Handle<ui::UISprite> next;
     FIELD() Handle<Object> lastCompletedStagesContainer;
     FIELD() Handle<ui::UILabel> lastCompletedStagesLabel;
+    // In seconds: the farther it fills, the longer it takes.
+    FIELD() float progressAnimationMinimumDuration = 0.4f, progressAnimationMaximumDuration = 1.2f;
     BUTTON(OnButtonClicked) Event<> Clicked;
 
     void Initialize(const PhotoAlbum& shown) {
