@@ -10,6 +10,13 @@ int LockAndKeyGroup::GoalAmountLeft() const {
     return gatherer ? std::clamp(gatherer->GoalAmountLeft(), 0, std::max(0, gatherer->Goal())) : 0;
 }
 
+bool LockAndKeyGroup::MatchesGoal(const Entity& piece) const {
+    auto* gatherer = StartPosition ? StartPosition->entity->GetComponent<Gatherer>() : nullptr;
+    if (!gatherer || piece.Id().empty() || piece.Id() != gatherer->GoalType.id) return false;
+    auto *own = gatherer->entity->GetComponent<Colorable>(), *color = piece.GetComponent<Colorable>();
+    return !own || !color || own->Color() == color->Color();
+}
+
 void LockAndKeyGroup::CalculateGroup() {
     auto positionOf = [](LockAndKey* lock) { return lock->entity->GetComponent<BoardPosition>()->Position(); };
     if (Members.empty()) return;

@@ -40,6 +40,7 @@ public:
     bool VerifyGroupShapeAndSize() const {  // a rectangle of 2 x 2 cells at least
         return Size.x > 1 && Size.y > 1 && std::ssize(Members) == Size.x * Size.y;
     }
+    bool MatchesGoal(const Entity& piece) const;  // does it wait for such a piece, in the lock's colour if it has one?
     void CalculateGroup();
 
     void Collect() const { GoalChanged.Raise(GoalAmountLeft()); }  // for whoever shows a piece arriving

@@ -55,8 +55,8 @@ struct PieceDefinition {
     KEY("cost") int Cost = 1;          // energy for each piece
     KEY("charges") int MaxSpawns = 1;  // then it rests, or goes if it is finite
     KEY("finite") bool IsFinite = false;
-    KEY("rest") int DowntimeInSeconds = 0;  // of a consumer: until it has digested
-    KEY("skip") float SkipCost = 0.1f;      // coins for each second of rest left
+    KEY("rest") int DowntimeInSeconds = 5;  // of a consumer: until it has digested
+    KEY("skip") float SkipCost = 100;       // coins for each second of rest left
     KEY("spawns") std::vector<SpawnChance> Spawns;
     KEY("eats") std::vector<PieceToConsume> Eats;  // the first two kinds
 

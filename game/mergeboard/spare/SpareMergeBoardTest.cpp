@@ -4,6 +4,7 @@
 #include "game/mergeboard/spare/Attacks.h"
 #include "game/mergeboard/spare/Eaters.h"
 #include "game/mergeboard/spare/LevelAttempt.h"
+#include "game/mergeboard/spare/SpawningSettings.h"
 #include "game/mergeboard/spare/SwipeDetector.h"
 
 namespace mergeboard {
@@ -162,6 +163,15 @@ TEST(SpareMergeBoardTest, WhoEatsSomethingIsNamedOnce) {
         eaters += "| ";
     }
     EXPECT_EQ(eaters, "Cow Pig | Pig | | | ");
+}
+
+TEST(SpareMergeBoardTest, ASpawnersStateIsFoundByItsExactType) {
+    const auto hungry = std::make_shared<ConsumerRuntimeState>();
+    const auto plain = std::make_shared<SpawnerRuntimeState>();
+    const MergeBoardSpawner spawner{.PieceStates = {nullptr, hungry, plain}};
+    EXPECT_EQ(FindState<SpawnerRuntimeState>(spawner), plain);
+    EXPECT_EQ(FindState<ConsumerRuntimeState>(spawner), hungry);
+    EXPECT_EQ(FindState<BubbleRuntimeState>(spawner), nullptr);
 }
 
 TEST(SpareMergeBoardTest, ABoardScrollsUntilItsTopIsReached) {
