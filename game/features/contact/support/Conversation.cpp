@@ -132,6 +132,7 @@ Routine<> Conversation::Run() {
     On typing{view->form->InputChanged, [this](const std::string& words) { support.draft = words; }};
     if (!support.draft.empty()) view->Field().SetText(support.draft);
     Render();
+    waiting.Start(ShowThatItWaits());
     refreshing.Start(Refresh());
     co_await views::Ask<bool>(services.views, *view, {{view->ViewClosed, true}});
     support.ClaimGifts(true);  // of what he has seen, also if that was for a moment only
@@ -148,14 +149,18 @@ Routine<> Conversation::TellOfRefusal() {
     Open(Alert(NotPossible()));
 }
 
+// For his letters, and then for what came with them.
+Routine<> Conversation::ShowThatItWaits() const {
+    for (; view; co_await Frame{}) view->ShowLoading(isLoading || !support.claiming.IsTerminated());
+}
+
 Routine<> Conversation::Refresh() {
-    view->ShowLoading(true);
     co_await Frame{};                // the view comes first, then the gifts over it
     telling.Start(TellOfRefusal());  // of what he sent before
     for (bool isFirst = true;; isFirst = false) {
         support.Send();
         const bool isLoaded = co_await support.Load();
-        view->ShowLoading(false);
+        isLoading = false;
         if (isLoaded) {
             co_await Wait{1};  // he reads first what the gifts are for
             support.ClaimGifts(true);

@@ -117,6 +117,7 @@ private:
     void Reply();
     void Press(const std::string& row);
     void Open(Routine<> dialog);  // one at a time
+    Routine<> ShowThatItWaits() const;
     Routine<> Refresh();
     Routine<> Read();
     Routine<bool> AskForName();  // false: he doesn't say it
@@ -134,7 +135,8 @@ private:
     const Services services;
     UserSupport& support;
     Handle<ConversationView> view;
-    Fiber refreshing, reading, dialog, telling;
+    bool isLoading = true;  // until the service was asked first
+    Fiber waiting, refreshing, reading, dialog, telling;
     std::map<std::string, On> languages;  // of the rows that can switch them
 };
 

@@ -492,6 +492,26 @@ TEST_F(SupportTest, WhatComesWhileHeLooksBringsItsGiftAndSoDoesWhatHeHasSeenForA
     EXPECT_EQ(Coins(), coins + 55);
 }
 
+TEST_F(SupportTest, SomethingTurnsWhileHisLettersAndTheirGiftsAreOnTheirWay) {
+    support->Write("Hello");
+    game.Seconds(1);
+    AtDesk({"next", "For you!", "Coin=20"});
+    const int coins = Coins();
+    game.backend.secondsToAnswer = 4;
+    const OpenTalk talk = Open();
+    const auto& turning = *talk.view.loadingIndicator;
+    EXPECT_TRUE(turning.IsActive());
+    game.Seconds(4.5f);
+    EXPECT_FALSE(turning.IsActive()) << "he reads";
+    game.Seconds(1.5f);
+    EXPECT_EQ(Coins(), coins);
+    EXPECT_TRUE(turning.IsActive());
+    game.Seconds(5);
+    EXPECT_EQ(Coins(), coins + 20);
+    game.Play("dismiss BasicRewardView(Clone)/touch\nwait 3");
+    EXPECT_FALSE(turning.IsActive());
+}
+
 TEST_F(SupportTest, WhatComesWhileHeLooksAtAGiftIsHisToo) {
     support->Write("Hello");
     game.Seconds(1);
