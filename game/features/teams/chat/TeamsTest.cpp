@@ -105,6 +105,24 @@ TEST_F(TeamsTest, WhoHasJustComeSeesThatTheOthersAreOnTheirWay) {
     EXPECT_FALSE(list.loadingGraphicsPivot->IsActive());
 }
 
+TEST_F(TeamsTest, NothingIsToldOfWhatAMemberWithoutAProfileHasDone) {
+    Open();
+    const auto& assets = game.Get<TeamAssets>();
+    for (auto& [look, signs] : std::map<std::string, std::vector<const char*>>{
+             {"TeamMainAssets/ListEntries/MemberEntry", {"star", "heart", "cup"}},
+             {"TeamMainAssets/ListEntries/OtherMemberEntry", {"star", "heart"}},
+             {"TeamRankingsAssets/ListEntries/LeaderboardPlayerEntry", {"cup"}}}) {
+        auto& row = assets.Create<MemberEntry>(look);
+        for (const char* id : {"", "other-31"}) {
+            TeamUserDTO member;
+            member.Id = id;
+            row.Show(member, "", 1, *mine);
+            for (auto* sign : signs)
+                EXPECT_EQ(row.GetObject().FindChild(sign)->IsActive(), !member.Id.empty()) << look << " " << sign;
+        }
+    }
+}
+
 TEST_F(TeamsTest, WhoHasJustComeSeesTheOthersAlsoIfTheFirstAnswerGotLost) {
     Open();
     game.backend.answers[backend::GetTeam.path] = [](const Json&) {

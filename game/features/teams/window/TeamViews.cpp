@@ -35,12 +35,11 @@ void TeamEntry::Show(const TeamAssets& assets, const TeamDTO& team, int rank) {
 void MemberEntry::Show(const TeamUserDTO& member, const std::string& owner, int rank, const MyTeam& mine) {
     if (face) face->Show(AvatarOf(member));
     if (nameLabel) accounts::ShowName(*nameLabel, member.UserName);
-    const bool hasProfile = !member.Id.empty();  // else nothing is known of what he has done
     Set(seenLabel, L::Format("Last seen: {0}", SeenText(mine.SecondsSince(member.LastActiveAt))));
     Set(levelLabel, std::to_string(LevelOf(member)));
-    if (levelLabel) levelLabel->GetObject().Parent()->SetActive(hasProfile);
-    Set(helpsLabel, hasProfile ? std::to_string(member.Helps) : "");
-    Set(scoreLabel, hasProfile ? std::to_string(member.Score) : "");
+    Set(helpsLabel, std::to_string(member.Helps));
+    Set(scoreLabel, std::to_string(member.Score));
+    for (auto& merit : merits) merit->SetActive(!member.Id.empty());
     if (crown) crown->SetActive(!owner.empty() && member.Id == owner);
     ShowRank(rankLabel, medal, rank);
     GetObject().Get<UISprite>()->SetSprite(member.Id == mine.ProfileId() ? "ListRowActive" : "ListRow");

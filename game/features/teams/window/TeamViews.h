@@ -35,8 +35,9 @@ class COMPONENT() REQUIRES(ui::UIElement) MemberEntry : public Component {
 public:
     FIELD(0) Handle<accounts::UserImageWidget> face;
     FIELD(0) Handle<UILabel> nameLabel, seenLabel, levelLabel, helpsLabel, scoreLabel, rankLabel, teamLabel;
-    FIELD(0) Handle<UISprite> medal, emblem;  // of his team
-    FIELD(0) Handle<engine::Object> crown;    // of the owner
+    FIELD(0) Handle<UISprite> medal, emblem;              // of his team
+    FIELD(0) Handle<engine::Object> crown;                // of the owner
+    FIELD(0) std::vector<Handle<engine::Object>> merits;  // with their signs; of who has no profile nobody knows any
     void Show(const TeamUserDTO& member, const std::string& owner, int rank, const MyTeam& mine);
 };
 
