@@ -21,6 +21,7 @@ AnalyticsSdk::AnalyticsSdk(ExternalAnalytics& outside)
       }) {}
 
 void AnalyticsSdk::LogEvent(const std::string& name, const Json& parameters) const {
+    Log::Info(category, "Sending {}", name);
     Json taken = Json::Object{};
     for (auto& [key, value] : parameters.Entries()) {
         const bool isText = !value.Text().empty();
@@ -32,7 +33,6 @@ void AnalyticsSdk::LogEvent(const std::string& name, const Json& parameters) con
             Log::Info(category, "Ignoring parameter {} due to unhandled type", key);
         }
     }
-    Log::Info(category, "Sending {}", name);
     if (plugin) plugin->Call("logEvent", name, taken);
 }
 

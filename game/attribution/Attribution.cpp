@@ -225,7 +225,9 @@ void Attribution::GenerateUserInviteLink(const DeepLinkParams& params) {
                                     {"af_dp", scheme},
                                     {"deep_link_value", "invite"},
                                     {"deep_link_sub1", params.ProfileId}};
-    Log::Debug(category, "Generating user invite link with parameters: {}", asked.Write());
+    std::vector<std::string> pairs;
+    for (auto& [key, value] : asked.Entries()) pairs.push_back(fmt::format("[{}, {}]", key, value.Text()));
+    Log::Debug(category, "Generating user invite link with parameters: {}", fmt::join(pairs, ", "));
     Log::Debug(category, "Using User Referral Link: {}", params.UserReferralLink);
     const std::string &form = params.UserReferralLink, domain = "." + engine::ToLower(shortLinkDomain) + "/";
     const size_t at = shortLinkDomain.empty() ? form.npos : engine::ToLower(form).find(domain);
