@@ -104,11 +104,7 @@ Routine<> BasicVisualGift::Appear() {
     chestVisual->PlayReadyAnimation();
     const auto overshooting = engine::Curve::Smooth({{0, 0}, {0.6f, 1.12f}, {1, 1}});
     co_await FiberAnimation::ScaleTransform(&GetObject(), Vec3(0), GetTransform().LocalScale(), overshooting, 0.4f);
-    const auto& sparks = chestVisual->openParticles;
-    if (!sparks) co_return;
-    sparks->GetObject().SetActive(true);
-    sparks->Clear();
-    sparks->Play();
+    chestVisual->Burst();
 }
 
 Routine<> BasicVisualGift::Disappear() {

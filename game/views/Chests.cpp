@@ -59,6 +59,13 @@ void ChestVisual::OpenChest() {
     figure->Step(0);
 }
 
+void ChestVisual::Burst() {
+    if (!openParticles) return;
+    openParticles->GetObject().SetActive(true);
+    openParticles->Clear();
+    openParticles->Play();
+}
+
 Routine<> ChestVisual::AnimateOpen() {
     Handle<ChestVisual> self = this;
     co_await Wait{0.2f};
@@ -69,11 +76,7 @@ Routine<> ChestVisual::AnimateOpen() {
 
 Routine<> ChestVisual::PostOpenFadeOut() {
     co_await Wait{0.4f};
-    if (openParticles) {
-        openParticles->GetObject().SetActive(true);
-        openParticles->Clear();
-        openParticles->Play();
-    }
+    Burst();
     const Vec3 size = GetTransform().LocalScale();
     OnExit restore{[&] { GetTransform().SetLocalScale(size); }};
     co_await FiberAnimation::Animate(animationOpenDuration, animationOpenCurve, [this, size](float t) {

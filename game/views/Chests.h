@@ -41,6 +41,7 @@ public:
     void PlayStillClosedAnimation() { Play(stillClosed, true); }
     void PlayLockedAnimation() { Play(locked, true); }
     void OpenChest();  // open a crack, at once
+    void Burst();      // the sparks, for who opens it without having it fade
     Routine<> AnimateOpen();
 
 protected:

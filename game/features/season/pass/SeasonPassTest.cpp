@@ -1036,6 +1036,8 @@ TEST_F(SeasonPassTest, AChestIsHisAtOnceAndAnAnimalWaitsUntilItIsUnpacked) {
     EXPECT_FALSE(gifts.Card(Side::Free, 3)->Find<SeasonPassCardClaimButtonVisual>()->GetObject().IsActive());
     game.Frames(3);
     gifts.Claimed.Raise(Side::Free, 2);
+    game.Seconds(0.25f);
+    EXPECT_TRUE(gifts.Card(Side::Free, 3)->Find<views::ChestVisual>()->openParticles->IsPlaying()) << "it bursts open";
     game.Seconds(2);
     EXPECT_FALSE(game.View<FinalPrizeView>());
     game.Play("dismiss BasicRewardView(Clone)/touch");

@@ -348,10 +348,12 @@ Routine<> SeasonScreens::Claim(Handle<SeasonPassMainView> view, Side side, int s
 
 Routine<> SeasonScreens::OpenChest(Handle<SeasonPassMainView> view, Side side, int stage) {
     auto* card = view ? view->scrollList->Card(side, stage) : nullptr;
-    auto* chest = card ? card->Find<views::ChestVisual>() : nullptr;
+    const Handle<views::ChestVisual> chest = card ? card->Find<views::ChestVisual>() : nullptr;
     if (!chest) co_return;
     audio::Sounds::Play("Chest");
     chest->PlayOpenAnimation();
+    co_await Wait{0.2f};  // the lid flies up
+    if (chest) chest->Burst();
     co_await Wait{0.4f};
 }
 
