@@ -5,6 +5,7 @@
 #include "game/audio/Sounds.h"
 #include "game/economy/GameItems.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/features/teams/help/Help.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -44,6 +45,9 @@ void TeamGiftEntry::Show(const economy::InventoryService& inventory, const std::
         rewards[i]->GetObject().SetActive(i < items.size());
         if (i < items.size()) rewards[i]->Show(inventory, items[i]);
     }
+    const bool isCounted =
+        items.size() == 1 && !inventory.GetItemMetaData<economy::UnlimitedItemMetaData>(items[0].ItemId);
+    if (isCounted && !rewards.empty()) rewards[0]->label->SetText(L::FormatNumber(items[0].Amount));  // "2", not "x2"
     constexpr size_t inOneRow = 2;
     constexpr float rowHeight = 92;
     const bool hasSecondRow = rewards.size() > inOneRow && items.size() > inOneRow;

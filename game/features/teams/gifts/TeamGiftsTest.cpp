@@ -109,6 +109,17 @@ TEST_F(TeamGiftsTest, MoreThanTwoThingsAreShownInAViewOfTheirOwn) {
     EXPECT_EQ(Coins(), 5);
 }
 
+TEST_F(TeamGiftsTest, OneThingAloneIsCountedPlainly) {
+    auto& entry = gifts->needs.assets.Create<TeamGiftEntry>("TeamGiftRequestsAssets/OtherTeamGiftRequestMessage");
+    const auto first = [&](const std::vector<economy::ItemAmount>& items) {
+        entry.Show(gifts->needs.inventory, items);
+        return entry.rewards[0]->label->text;
+    };
+    EXPECT_EQ(first({{"BoosterRocket", 2}}), "2");
+    EXPECT_EQ(first({{"BoosterRocket", 2}, {"Coin", 5}}), "x2");
+    EXPECT_EQ(first({{"UnlimitedLives", 900}}), "15m");
+}
+
 TEST_F(TeamGiftsTest, WhoeverBuysATicketGivesAllOthersSomething) {
     Open();
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
