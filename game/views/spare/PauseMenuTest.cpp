@@ -1,4 +1,4 @@
-#include "game/app/PauseMenu.h"
+#include "game/views/spare/PauseMenu.h"
 
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
@@ -7,7 +7,7 @@
 #include "game/ui/Button.h"
 #include "game/ui/Sprite.h"
 
-using namespace app;
+namespace views {
 
 TEST(PauseMenuTest, TheSkinShowsWhatIsOnAndButtonsRideOnTheBones) {
     engine::Clock::MakeVirtual();
@@ -47,3 +47,5 @@ TEST(PauseMenuTest, TheSkinShowsWhatIsOnAndButtonsRideOnTheBones) {
     engine::Scene::Clear();
     engine::Device::SetCurrent(nullptr);
 }
+
+}  // namespace views

@@ -1,9 +1,9 @@
-#include "game/app/PauseMenu.h"
+#include "game/views/spare/PauseMenu.h"
 
 #include "game/ui/Button.h"
 #include "game/ui/Widget.h"
 
-namespace app {
+namespace views {
 
 void PauseMenu::Enabled() {
     if (view)
@@ -17,7 +17,7 @@ void PauseMenu::Enabled() {
         });
     for (auto& pivot : pivots)
         if (pivot.transform)
-            for (auto* button : pivot.transform->FindAllBelow<ui::UIButton>(engine::Inactive::Include))
+            for (auto* button : pivot.transform->FindAllBelow<UIButton>(engine::Inactive::Include))
                 subscriptions.emplace_back(button->Clicked, [this, &pivot] { Play(pivot.changedAnimation); });
 }
 
@@ -33,7 +33,7 @@ int PauseMenu::Follow(const Pivot& pivot) const {
     place.z = pivot.transform->transform.Position().z;
     pivot.transform->transform.SetPosition(place);
     bool isOn = false;
-    for (auto* widget : pivot.transform->FindAllBelow<ui::UIWidget>(engine::Inactive::Include)) {
+    for (auto* widget : pivot.transform->FindAllBelow<UIWidget>(engine::Inactive::Include)) {
         widget->SetAlpha(0);  // the figure shows the menu
         isOn |= widget->GetObject().name == pivot.onName && widget->GetObject().IsActive();
     }
@@ -47,4 +47,4 @@ void PauseMenu::LateUpdate() {
     if (std::exchange(previousMask, mask) != mask) skeletonAnimation->GetSkeleton().SetSkin(std::to_string(mask));
 }
 
-}  // namespace app
+}  // namespace views

@@ -6,7 +6,7 @@
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/views/View.h"
 
-namespace app {
+namespace views {
 
 class COMPONENT() PauseMenu : public engine::Component {
 public:
@@ -18,12 +18,12 @@ public:
         FIELD() std::string onName;            // the child that is active while the spot is on
         FIELD() int binaryMask = 0;
     };
-    FIELD() Handle<views::UIView> view;
+    FIELD() Handle<UIView> view;
     FIELD() std::vector<Pivot> pivots;
     FIELD() Handle<engine::SkeletalAnimation> skeletonAnimation;
     FIELD() std::string closeAnimation;
     FIELD() std::string quitAnimation;
-    FIELD() Handle<ui::UIButton> quitButton;
+    FIELD() Handle<UIButton> quitButton;
 
 protected:
     void Enabled() override;
@@ -39,4 +39,4 @@ private:
     int previousMask = -1;
 };
 
-}  // namespace app
+}  // namespace views
