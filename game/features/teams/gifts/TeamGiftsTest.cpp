@@ -7,6 +7,7 @@
 #include "game/feature/testing/WorldGame.h"
 #include "game/foundation/LogTestTypes.h"
 #include "game/rewards/RewardView.h"
+#include "game/ui/Label.h"
 
 namespace features::teams {
 
