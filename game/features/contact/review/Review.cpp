@@ -7,10 +7,16 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
 #include "game/rewards/RewardShow.h"
+#include "game/views/Buttons.h"
 
 namespace features::review {
 
 std::string FeedbackView::Message() const { return std::string(Trim(form->fields.at(0)->Typed())); }
+
+void FeedbackView::Update() {
+    const bool isEmpty = Message().empty();
+    if (send->IsButtonDisabled() != isEmpty) send->SetDisabled(isEmpty);
+}
 
 void Review::SetShouldAskAgain(bool should) const {
     auto data = stored.Load();

@@ -22,6 +22,9 @@ class VisualInventoryTransactionFactory;
 namespace rewards {
 class DefaultGiftRewardFlowFactory;
 }
+namespace views {
+class AnimatedButton;
+}
 
 namespace features::review {
 
@@ -59,14 +62,14 @@ public:
 };
 class COMPONENT() FeedbackView : public views::UIView {
 public:
-    FIELD() Handle<ui::InputFieldsForm> form;  // with one field, "Message"
-    FIELD() Handle<Object> send;               // there once he has written something
+    FIELD() Handle<ui::InputFieldsForm> form;    // with one field, "Message"
+    FIELD() Handle<views::AnimatedButton> send;  // gray until he has written something
     BUTTON(OnConfirmed) Event<> Confirmed;
     BUTTON(OnClosed) Event<> Closed;
     std::string Message() const;  // without white space around it
 
 protected:
-    void Update() override { send->SetActive(!Message().empty()); }
+    void Update() override;
 };
 
 struct Review : composition::SystemComposer {

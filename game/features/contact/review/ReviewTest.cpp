@@ -7,6 +7,7 @@
 #include "game/persistence/UserSettings.h"
 #include "game/rewards/RewardView.h"
 #include "game/ui/Label.h"
+#include "game/views/Buttons.h"
 
 using namespace features::review;
 using engine::Json;
@@ -73,8 +74,12 @@ TEST_F(ReviewTest, WhoIsNotHappyMayWriteOrBeLeftAlone) {
     game.Play("tap no\nuntil AskForFeedbackView\nwait 1\ntap now\nuntil FeedbackView\nwait 1\ntap close\nwait 1");
     EXPECT_EQ(letters, "");
     ASSERT_TRUE(IsAskedAt(6)) << "he has written nothing";
-    game.Play("tap no\nuntil AskForFeedbackView\nwait 1\ntap now\nuntil FeedbackView\nwait 1\ntap message\nwait 0.5");
-    game.Play("type More hens\nwait 0.5\ntap send\nwait 1");
+    game.Play("tap no\nuntil AskForFeedbackView\nwait 1\ntap now\nuntil FeedbackView\nwait 1");
+    const auto isGray = [this] { return game.View<FeedbackView>()->send->IsButtonDisabled(); };
+    EXPECT_TRUE(isGray());
+    game.Play("tap message\nwait 0.5\ntype More hens\nwait 0.5");
+    EXPECT_FALSE(isGray());
+    game.Play("tap send\nwait 1");
     EXPECT_EQ(letters, "Ann: More hens/Review");
     EXPECT_FALSE(IsAskedAt(9));
 }
