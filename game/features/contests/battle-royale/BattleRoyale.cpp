@@ -34,8 +34,14 @@ std::string BattleRoyaleInstanceCustomData::ToString() const {
         "Progression State: {}\nProgress: {}\nNumber of players: {}\nCurrent Attempt: {}\nRewards Claimed: {}\n"
         "Game Custom Data: {}",
         engine::TypeOf<State>.NameOf(static_cast<int>(ProgressionState)), Progress, NumberOfPlayersInCurrentRun,
-        CurrentAttempt, RewardClaimed ? "True" : "False",
-        foundation::JsonSerializer::ToJson(GameCustomData).WriteIndented());
+        CurrentAttempt, RewardClaimed ? "True" : "False", SerializedGameCustomData().WriteIndented());
+}
+
+Json BattleRoyaleInstanceCustomData::SerializedGameCustomData() const {
+    return foundation::JsonSerializer::ToJson(GameCustomData);
+}
+void BattleRoyaleInstanceCustomData::SetSerializedGameCustomData(Json json) {
+    GameCustomData = CustomData(std::move(json)).As<Seen>();
 }
 
 void BattleRoyaleInstanceCustomData::NoteOpenedChest() {
@@ -117,7 +123,10 @@ const BattleRoyaleMetaData& BattleRoyale::Meta() const {
 
 bool BattleRoyale::HasCustomSettings(const std::string& id) const {
     const auto* stored = event.manager.GetMetaData(id);
-    return stored && stored->MetaData["customSettings"].IsObject();
+    if (!stored) return false;
+    const Json& settings = stored->MetaData["customSettings"];
+    const std::string type = settings["_type_"].Text();
+    return settings.IsObject() && (type.empty() || type == engine::TypeOf<HollowmereBattleRoyaleCustomSettings>.Name());
 }
 
 HollowmereBattleRoyaleInstanceCustomData* BattleRoyale::Shown() const {

@@ -5,8 +5,10 @@
 namespace features::battle_royale {
 
 template <class Change> static void ChangeSprint(BattleRoyaleSystem& system, Change change) {
-    if (auto* data = system.event.Data()) change(*data);
-    system.event.Save();
+    auto* data = system.event.Data();
+    if (!data) return;
+    change(*data);
+    system.race.Save();
 }
 
 // The log shows later that somebody had a hand in it.

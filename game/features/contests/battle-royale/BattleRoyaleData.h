@@ -107,8 +107,10 @@ struct BattleRoyaleInstanceCustomData : liveops::FeatureInstanceCustomData {
     KEY("cu") int64_t CooldownUntil = 0;                      // by the service's clock
     KEY("oc") std::vector<OpenedChest> OpenedChests;
     KEY("pt") std::vector<OpenedChest> PaidTwice;  // on two phones: to be taken back once
-    KEY("gcd") HollowmereBattleRoyaleInstanceCustomData GameCustomData;
+    KEY("gcd") Json SerializedGameCustomData() const;
+    void SetSerializedGameCustomData(Json json);  // what can't be read is a fresh one, and the sprint goes on
 
+    HollowmereBattleRoyaleInstanceCustomData GameCustomData;
     std::string ToString() const;  // for the log
     bool IsPrizeWaiting() const { return ReadyToClaimReward && !RewardClaimed; }
     void NoteOpenedChest();

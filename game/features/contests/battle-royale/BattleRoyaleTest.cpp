@@ -157,15 +157,24 @@ TEST_F(BattleRoyaleTest, ReportsSayWhereARaceHasNoSettingsOfThisGame) {
         return (*game.Get<analytics::Analytics>().Last("skerrowRushProgressed"))["EventType"].Text();
     };
     EXPECT_EQ(told(), "") << "it has them, but no skin";
-    system->event.End();
     Json other = Json::Parse(meta);
-    other.Erase("customSettings");
-    Schedule(other, "r2");
-    system->event.EndOrBegin();
-    EXPECT_EQ(told(), "N/A");
+    for (const Json& settings : {Json(), Json(Json::Object{{"_type_", "BattleRoyaleDefaultCustomSettings"}})}) {
+        system->event.End();
+        other["customSettings"] = settings;
+        Schedule(other, settings.IsNull() ? "none" : "others");
+        system->event.EndOrBegin();
+        EXPECT_EQ(told(), "N/A");
+    }
     game.Configure(R"({"BattleRoyale": {"FeatureEnabled": false}})");
     game.Get<FeatureManager>().MomentCame.Raise(Moment::Map);
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("skerrowRushEnded"))["EventType"].Text(), "N/A");
+}
+
+TEST_F(BattleRoyaleTest, ASprintOutlivesTheRecordOfWhatWasShown) {
+    const auto data = foundation::JsonSerializer::FromJson<BattleRoyaleInstanceCustomData>(
+        Json::Parse(R"({"ps": 2, "rtcr": true, "gcd": {"rspc": "many"}})"));
+    EXPECT_TRUE(data.IsPrizeWaiting());
+    EXPECT_EQ(data.GameCustomData.ReplaySprintPurchaseCount, 0);
 }
 
 TEST_F(BattleRoyaleTest, WhoLosesRestsByTheClockOfTheService) {
