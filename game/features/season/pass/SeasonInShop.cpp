@@ -40,7 +40,8 @@ shop::ShopViewItem& SeasonPassForShopSystemComposer::Create() {
     auto& item = needs.pass.assets.Create<SeasonPassShopViewItem>("Widgets/SeasonPassShopViewItem");
     const auto meta = needs.pass.feature.Meta();
     item.seasonName->SetText(foundation::L::Get(meta->SeasonName));
-    item.buyButton->SetTitle(needs.pass.screens.Price(meta->Ticket.IAPIdentifier));
+    item.price->SetText(needs.pass.screens.Price(meta->Ticket.IAPIdentifier));
+    item.buyButton->SetTitle(foundation::L::Get("Activate"));  // first he sees what it opens
     constexpr int largestSide = 2048;
     if (const std::string url = PictureUrl(); !url.empty())
         item.ShowInstead(cacher.LoadTextureFromCache(url, largestSide));

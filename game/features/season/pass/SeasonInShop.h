@@ -16,7 +16,7 @@ namespace features::season {
 class COMPONENT() SeasonPassShopViewItem : public shop::ShopViewItem {
 public:
     FIELD() Handle<views::AnimatedButton> buyButton;
-    FIELD() Handle<ui::UILabel> seasonName;
+    FIELD() Handle<ui::UILabel> seasonName, price;
     FIELD(0) std::vector<Handle<Object>> pictures;  // the season's own
     FIELD(0) Handle<ui::UITextureQuad> texture;     // in their place
 
