@@ -124,6 +124,25 @@ TEST(AdReportsTest, WhoLooksAtCrashesSeesOnceWhichFilmsHadNoEnd) {
     EXPECT_EQ(calls("startView"), calls("endView")) << "also of one that could not be shown";
 }
 
+TEST(AdReportsTest, CrashReportsSayOfAnAdvertisementWhatIsKnownOfIt) {
+    TestGame game;
+    game.Get<AdTelemetry>();
+    const auto says = [&](const char* what, AdEvent event, AdFormat format, const char* place = "Shop") {
+        engine::Plugin::ClearRecord();
+        game.Get<AdNetwork>().Happened.Raise(event, {.Format = format, .Placement = place});
+        return std::ranges::any_of(engine::Plugin::Record(), [=](auto& call) { return call.contains(what); });
+    };
+    using enum AdEvent;
+    using enum AdFormat;
+    EXPECT_TRUE(says("adUnit", OpenError, RewardedVideo));
+    EXPECT_TRUE(says("context", OpenError, RewardedVideo));
+    EXPECT_FALSE(says("context", OpenError, Interstitial));
+    EXPECT_TRUE(says("networkErrorCode", LoadError, RewardedVideo));
+    EXPECT_FALSE(says("adUnit", LoadError, RewardedVideo)) << "there is none";
+    EXPECT_TRUE(says("context", Opened, Interstitial));
+    EXPECT_FALSE(says("context", Opened, RewardedVideo, "")) << "nobody has said where";
+}
+
 TEST(AdReportsTest, TheEndOfALevelTellsOfItsFilms) {
     TestGame game;
     game.Get<AdReports>();

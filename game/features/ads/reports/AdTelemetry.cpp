@@ -2,16 +2,22 @@
 
 namespace features::ads {
 
-static void Report(const AdInfo& ad, const std::string& what, const char* kind) {
-    const Json about =
-        Json::Object{{"message", ad.ErrorMessage},
-                     {"errorCode", std::to_string(ad.ErrorCode)},
-                     {"networkErrorCode", ad.NetworkErrorCode ? Json(std::to_string(*ad.NetworkErrorCode)) : Json()},
-                     {"networkMessage", ad.NetworkErrorMessage},
-                     {"network", ad.NetworkName},
-                     {"adUnit", ad.AdUnitIdentifier},
-                     {"uniqueIdentifier", ad.CreativeId}};
-    engine::Plugin::Find("CrashTelemetry")->Call("message", what, kind, about);
+static Json ErrorOf(const AdInfo& ad) {
+    return Json::Object{{"message", ad.ErrorMessage},
+                        {"errorCode", std::to_string(ad.ErrorCode)},
+                        {"networkErrorCode", ad.NetworkErrorCode ? Json(std::to_string(*ad.NetworkErrorCode)) : Json()},
+                        {"networkMessage", ad.NetworkErrorMessage}};
+}
+
+static Json InContext(const std::string& context) {
+    return context.empty() ? Json::Object{} : Json::Object{{"context", context}};
+}
+
+static Json WithAd(Json about, const AdInfo& ad) {
+    about["network"] = ad.NetworkName;
+    about["uniqueIdentifier"] = ad.CreativeId;
+    about["adUnit"] = ad.AdUnitIdentifier;
+    return about;
 }
 
 void AdTelemetry::TellStart(bool hasStarted) {
@@ -38,9 +44,12 @@ void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
         telemetry.Call("breadcrumb", fmt::format("{} {} ({})", kind, what, ad.NetworkName));
     };
     const auto leave = [&](bool hasFailed) {
-        if (hasFailed)
+        if (hasFailed) {
+            Json about = InContext(isFilm ? ad.Placement : "");
+            about["providerName"] = mediationName;
             telemetry.Call("message", isFilm ? "Failed to show RewardedVideo" : "Failed to show Interstitial",
-                           "Warning", Json(Json::Object{{"providerName", mediationName}, {"context", ad.Placement}}));
+                           "Warning", about);
+        }
         telemetry.Call("endView", view);
         telemetry.Call("sessionProperty", "ActiveAd", "");
     };
@@ -50,21 +59,18 @@ void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
         case AdEvent::Clicked:
             return trace("ad clicked");
         case AdEvent::LoadError:
-            return Report(ad, kind + " load error", "Warning");
+            telemetry.Call("message", kind + " load error", "Warning", ErrorOf(ad));
+            return;
         case AdEvent::OpenError:
             telemetry.Call("startView", view);  // which ends here
-            Report(ad, kind + " failed to show", "Error");
+            telemetry.Call("message", kind + " failed to show", "Error", WithAd(ErrorOf(ad), ad));
             return leave(true);
         case AdEvent::Opened:
             isUnseen = isFilm;
             trace("opened");
             telemetry.Call("startView", view);
             telemetry.Call("sessionProperty", "ActiveAd",
-                           Json(Json::Object{{"context", isFilm ? ad.Placement : "Interstitial"},
-                                             {"network", ad.NetworkName},
-                                             {"uniqueIdentifier", ad.CreativeId},
-                                             {"adUnit", ad.AdUnitIdentifier}})
-                               .Write());
+                           WithAd(InContext(isFilm ? ad.Placement : "Interstitial"), ad).Write());
             return;
         case AdEvent::Closed:
             trace("closed");
