@@ -227,8 +227,9 @@ Json LoadFilm(const Arguments& a) {
     ad["subNetwork"] = "Orchard";
     static int creatives = 0;
     ad["creative"] = fmt::format("film-{}", ++creatives);
+    ad["lifecycle"] = fmt::format("load-{}", creatives);
     ad["ecpm"] = price;
-    for (const char* name : {"instance", "instanceName"}) ad[name] = "garden-films";
+    for (const char* name : {"instance", "instanceName", "instances"}) ad[name] = "garden-films";
     ad["loadTime"] = delay * 1000;
     if (!isFilled) ad["message"] = "No fill";
     ads.Tell(delay, isFilled ? "loaded" : "loadFailed", ad);

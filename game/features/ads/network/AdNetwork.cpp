@@ -164,8 +164,9 @@ void AdNetwork::Hear(const std::string& what, const Json& about) {
     if (what == "started") {
         isStarting = false;
         Started.Raise(about.Bool());
-        if (!about.Bool())
-            return Log::Warning(sdk, "Initialized failed: {}: {}", about["code"].Int(), about["message"].Text());
+        if (const Json& code = about["code"]; !about.Bool())
+            return Log::Warning(sdk, "Initialized failed: {}: {}", code.IsNull() ? "" : code.Write(),
+                                about["message"].Text());
         Log::Debug(sdk, "Initialized: True");
         if (films) return;
         Build();
