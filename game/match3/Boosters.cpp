@@ -181,6 +181,10 @@ Entity* LevelSimulationBoosterModifer::SpawnAtPoint(Point origin, const std::str
     return created;
 }
 
+Entity* LevelSimulationBoosterModifer::FindRandomEntityFromList(std::span<Entity* const> entities) const {
+    return entities.empty() ? nullptr : entities[simulation.Random.Range(0, static_cast<int>(entities.size()))];
+}
+
 void LevelSimulationBoosterModifer::RemoveBoxesOnPowers() {
     for (Point location : FindSelectableLocations()) {
         Cell* cell = simulation.FindCellFromPosition(location);

@@ -62,6 +62,20 @@ public:
     void Attack(std::span<Attacker* const> attackers);
     void AttackLocation(Point origin);  // sets off what lies there
     Entity* SpawnAtPoint(Point origin, const std::string& pieceId);
+    Entity* FindRandomEntityFromList(std::span<Entity* const> entities) const;  // none of an empty one
+    // The first T that lies there. A large piece lies where its lower left corner is.
+    template <class T> T* GetComponentAtLocation(Point location) const {
+        const Cell* cell = simulation.FindCellFromPosition(location);
+        if (!cell) return nullptr;
+        for (const CellElement* element : cell->Elements()) {
+            const Entity& piece = *element->entity;
+            const auto* position = piece.GetComponent<BoardPosition>();
+            T* found = piece.GetComponent<T>();
+            if (found && piece.HasComponent<CellLayer>() && (!position || position->Position() == location))
+                return found;
+        }
+        return nullptr;
+    }
     void RemoveBoxesOnPowers();
 
 private:

@@ -327,6 +327,13 @@ TEST(BoostersTest, AHammerAndASweep) {
     EXPECT_EQ(board.FindReplacableEntities().size(), 7u);
     board.ReplaceEntity(*board.FindReplacableEntities().front(), "Bomb");
     EXPECT_EQ(ToText(simulation), "___ vv\ng_g\nogb\n");
+
+    auto* bomb = board.GetComponentAtLocation<Power>({0, 0});
+    ASSERT_TRUE(bomb);
+    EXPECT_EQ(board.FindRandomEntityFromList(std::array{bomb->entity}), bomb->entity);
+    EXPECT_FALSE(board.FindRandomEntityFromList({}));
+    EXPECT_FALSE(board.GetComponentAtLocation<Power>({1, 0}));
+    EXPECT_FALSE(board.GetComponentAtLocation<Power>({9, 9})) << "no cell is there";
 }
 
 TEST(AnalyticsTest, GoalsAreMeasuredByWhatTheyCost) {
