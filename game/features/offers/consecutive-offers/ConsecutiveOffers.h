@@ -120,7 +120,7 @@ struct EVENT("consecutiveOfferPrizeInfo", "SpecialOffers") DESCRIPTION(
 class ConsecutiveOffers final : public Offers {
 public:
     ConsecutiveOffers(OfferServices& services, ConsecutiveOffer& live, Prizes& prizes)
-        : Offers(services, live, "ConsecutiveOffers"), live(live), prizes(prizes) {}
+        : Offers(services, live, "ConsecutiveOffers", "ConsecutiveOffers"), live(live), prizes(prizes) {}
 
     void UnlockNext();  // for who helps a player: the first offer that he could have counts as bought, in each chain
 

@@ -15,8 +15,6 @@
 
 namespace features::offers {
 
-static const Category category = "SpecialOffers";
-
 // ---- Prices ----
 
 template <class P> static std::shared_ptr<Purchase> Costing(int P::* price, const std::string& digits) {
@@ -129,9 +127,10 @@ template <class E> E Offers::About(const Sale& sale) const {
 
 // ---- Which are on ----
 
-Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string placement)
+Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string placement, std::string logCategory)
     : services(services),
       live(live),
+      logCategory(std::move(logCategory)),
       popUp(services.needs.placements, std::move(placement), Turn::Offer,
             [this](auto& views) { return PopUp(views); }) {
     auto& needs = services.needs;
@@ -189,8 +188,8 @@ composition::PrerequisiteList Offers::AllPicturesToFetch() const {
         if (HasReachedLevel(id, levelsAhead))
             std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
         else if (told.insert(id).second)
-            Log::Info(category, "Feature Data for {} '{}' is not ready for downloading prerequisites.", live.facts.type,
-                      id);
+            Log::Info(logCategory, "Feature Data for {} '{}' is not ready for downloading prerequisites.",
+                      live.facts.type, id);
     }
     return all;
 }
@@ -252,7 +251,7 @@ std::string Offers::NextToBegin() const {
         const std::string& id = feature.Id;
         if (!features.CanActivateFeature(live, feature) || (hasOwn && IsMadeForHim(id))) continue;
         if (const auto problem = WhyNot(id); !problem.empty()) {
-            Log::Info(category, "Offer={} is not valid. Info = {}", id, problem);
+            Log::Info(logCategory, "Offer={} is not valid. Info = {}", id, problem);
         } else if (next.empty() || OverviewOf(id)->Priority > OverviewOf(next)->Priority) {
             next = id;
         }
@@ -264,7 +263,7 @@ void Offers::EndAndBegin() {
     for (auto& id : live.IdsOver()) End(id, "Expiration");
     for (auto& id : live.IdsOn())
         if (const auto problem = WhyNot(id); !problem.empty())
-            Log::Info(category, "Offer={} is not valid. Info = {}", id, problem);
+            Log::Info(logCategory, "Offer={} is not valid. Info = {}", id, problem);
     if (const auto next = NextToBegin(); !next.empty()) live.Begin(next);
     RefreshButtons();
 }

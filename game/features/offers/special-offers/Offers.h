@@ -154,7 +154,8 @@ protected:
         std::string tag;      // for statistics
         bool isLate = false;  // paid while he did something else: the store has shown him the goods
     };
-    Offers(OfferServices& services, LiveFeatureBase& live, std::string placement);
+    Offers(OfferServices& services, LiveFeatureBase& live, std::string placement,
+           std::string logCategory = "SpecialOffers");
 
     // The service may say of an offer what can't be read: then there is no overview, and nothing else is asked.
     virtual std::optional<OfferOverviewBase> OverviewOf(const std::string& id) const = 0;
@@ -213,6 +214,7 @@ private:
     Routine<> PopUp(PlacementViewMediator& views);
     template <class E> E About(const Sale& sale) const;
 
+    const std::string logCategory;
     std::map<std::string, std::unique_ptr<MapButton>> buttons;
     std::optional<Sale> underWay;
     bool mayNeedMore = false, hasFetchedInVain = false, hasReturned = false;
