@@ -45,10 +45,15 @@ protected:
     virtual void BootCompleted() = 0;
 
     template <class T> T& GetBuildResult() const { return bootstrapper.GetBuildResult<T>(); }
-    // Under T, and under the class that the build result has.
+    // Under T, and under the object's own class, also if it was built as an interface.
     template <class T> void RegisterInRepository() {
         auto [type, object] = bootstrapper.GetOnlyBuildResult(TypeOf<T>);
-        repository->Register(*static_cast<T*>(type->Cast(object, TypeOf<T>)));
+        T& manager = repository->Register(*static_cast<T*>(type->Cast(object, TypeOf<T>)));
+        if constexpr (std::is_polymorphic_v<T>)
+            if (const Type& own = Type::Of(manager); own.IsKnown()) {
+                type = &own;
+                object = Type::Whole(manager);
+            }
         if (!repository->Has(*type)) repository->Register(*type, object);
     }
 

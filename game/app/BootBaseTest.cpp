@@ -16,11 +16,13 @@ void SmallBoot::ConfigureInjection(AutomaticBootstrapper& bootstrapper) {
     bootstrapper.AddBuildResult<ILocalStorage>(storage);
     bootstrapper.AddBuildResult<IActivityEvents>(activity);
     bootstrapper.AddBuildResult(greeter);
+    bootstrapper.AddBuildResult<IBell>(bell);
 }
 
 Routine<> SmallBoot::RegisterManagers(ManagerRepository&, IApplicationLifeCycleEvents&) {
     RegisterInRepository<IGreeter>();
     RegisterInRepository<IManager>();
+    RegisterInRepository<IBell>();
     EXPECT_THROW(RegisterInRepository<IGreeter>(), std::logic_error) << "twice";
     EXPECT_THROW(RegisterInRepository<IFlowStack>(), std::logic_error) << "nobody has built it";
     co_return;
@@ -35,6 +37,7 @@ TEST(BootBaseTest, ComposesRegistersAndReports) {
         EXPECT_EQ(SmallBoot::log, fmt::format("crashes properties before properties 0 {} done", result));
         EXPECT_EQ(&ManagerRepository::Get<IGreeter>(), &boot.greeter);
         EXPECT_EQ(&ManagerRepository::Get<Greeter>(), &boot.greeter);
+        EXPECT_EQ(&ManagerRepository::Get<Bell>(), &boot.bell) << "which was built as IBell";
         EXPECT_EQ(boot.greeter.told, 1) << "though registered under three types";
         boot.GetObject().DestroyNow();
         EXPECT_FALSE(ManagerRepository::Contains<IGreeter>());

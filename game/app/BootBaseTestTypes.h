@@ -13,11 +13,16 @@ struct Greeter : IGreeter, IManager {
     int told = 0;
     void ManagersConstructed() override { ++told; }
 };
+struct IBell {
+    virtual ~IBell() = default;
+};
+struct Bell : IBell {};
 
 class COMPONENT() SmallBoot : public BootBase {
 public:
     static inline std::string log;
     Greeter greeter;
+    Bell bell;
 
 protected:
     void InitializeCrashReporter() override { log += "crashes "; }
