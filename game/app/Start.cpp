@@ -34,7 +34,7 @@ void Boot_DI::Created() {
 }
 
 void Boot_DI::InitializeCrashReporter() {
-    engine::Plugin::Find("CrashTelemetry")->Call("start", Constants::CRASH_TELEMETRY_APP_ID);
+    reports::TellOfCrashes("start", Constants::CRASH_TELEMETRY_APP_ID);
     exceptions = On(engine::EngineLog::Written, [](const engine::LogEntry& entry) {
         if (!reports::IsFatal(entry) || std::exchange(hasFailed, true)) return;
         reports::TellOfCrashes("exception", entry.text + "\n" + entry.stack);

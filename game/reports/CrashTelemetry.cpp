@@ -19,7 +19,8 @@ using engine::Files;
 using engine::Plugin;
 using platform::SystemInfo;
 
-template <class... Texts> static void Tell(const std::string& what, const Texts&... texts) {
+// For steps that are told if they fail; all else goes by TellOfCrashes.
+template <class... Texts> static void TellOrThrow(const std::string& what, const Texts&... texts) {
     if (Plugin* telemetry = Plugin::Find("CrashTelemetry")) telemetry->Call(what, texts...);
 }
 
@@ -62,7 +63,7 @@ template <class Step> static void Try(std::string_view what, Step step) {
     try {
         step();
     } catch (const std::exception& error) {
-        Tell("breadcrumb", fmt::format("CrashAttachmentsService/{}: {}", what, error.what()));
+        TellOfCrashes("breadcrumb", fmt::format("CrashAttachmentsService/{}: {}", what, error.what()));
     }
 }
 
@@ -89,10 +90,11 @@ void CrashAttachments::Store() {
     });
     if (text.empty()) return;
     Try("TryAttachAttachmentsToSession failed", [&] {
-        Tell("sessionProperty", "CRASH_ATTACHMENT_URL",
-             fmt::format("{}{}/crash-attachments/production/{}", Constants::LIVE_OPS_URL, Constants::GAME_ID, name));
+        TellOrThrow(
+            "sessionProperty", "CRASH_ATTACHMENT_URL",
+            fmt::format("{}{}/crash-attachments/production/{}", Constants::LIVE_OPS_URL, Constants::GAME_ID, name));
         for (auto& [part, value] : all.Entries())
-            if (value.Text().size() <= longestProperty) Tell("sessionProperty", part, value.Text());
+            if (value.Text().size() <= longestProperty) TellOrThrow("sessionProperty", part, value.Text());
     });
     Try("TryStoreCrashAttachment IOException occurred. Sending attachments without storing them on disk", [&] {
         unwritten[name] = text;
@@ -148,7 +150,7 @@ Routine<bool> CrashAttachments::Send(std::string name, std::string text) const {
 // ---- The system ----
 
 // The service reads the engine's log, too. What is written while all comes to its end would only hide what led to it.
-static void UnhookFromLog() { Tell("unhookFromLog"); }
+static void UnhookFromLog() { TellOfCrashes("unhookFromLog"); }
 
 // Only the first error: what follows is its consequence.
 void CrashTelemetrySystem::KeepCrash() {
@@ -167,7 +169,7 @@ void CrashUpload::Start() {
 }
 
 void CrashTelemetrySystem::Start() {
-    Tell("userId", SystemInfo::GetDeviceId());
+    TellOfCrashes("userId", SystemInfo::GetDeviceId());
     attachments.Register("IsShuttingDown",
                          [] { return std::string(engine::Application::IsQuitting() ? "True" : "False"); });
     attachments.Register("Preferences", GetPreferencesAsJson);
@@ -182,7 +184,7 @@ void MapInCrashReports::Start() {
 }
 
 void CrashTelemetrySystem::TellOfView(const std::string& what, const views::UIView& view) {
-    Tell(what, view.GetObject().name);
+    TellOfCrashes(what, view.GetObject().name);
 }
 
 }  // namespace reports

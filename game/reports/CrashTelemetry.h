@@ -5,12 +5,12 @@
 // as a file until it has been sent, by the next run if need be.
 
 #include "engine/base/Log.h"
-#include "engine/device/Plugin.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/Routine.h"
 #include "game/platform/Install.h"
+#include "game/reports/TellOfCrashes.h"
 #include "game/views/ViewManager.h"
 
 namespace backend {
@@ -25,15 +25,6 @@ namespace reports {
 // An error that nobody has caught, or something that must never be so.
 inline bool IsFatal(const engine::LogEntry& entry) {
     return entry.type == engine::LogType::Exception || entry.type == engine::LogType::Assert;
-}
-
-// Tells the service something. If it fails itself, whoever tells it has no part in that.
-template <class... Texts> void TellOfCrashes(const std::string& what, const Texts&... texts) {
-    try {
-        if (auto* telemetry = engine::Plugin::Find("CrashTelemetry")) telemetry->Call(what, texts...);
-    } catch (const std::exception&) {
-        // There is nobody else to tell.
-    }
 }
 
 ENUMVALUES("LogLevels") std::vector<std::string> LogLevels();  // the least important first

@@ -185,14 +185,21 @@ TEST(CrashTelemetryTest, OnlyChosenCategoriesAreTold) {
         EXPECT_FALSE(config.ShouldLog(category, Log::Level::Fatal)) << category;
 }
 
-TEST(CrashTelemetryTest, WhoWritesToTheLogIsNotToldThatItsServiceFails) {
+TEST(CrashTelemetryTest, ACrashServiceThatFailsHarmsNobody) {
     features::TestGame game;
     game.Configure(R"({"CrashTelemetryLogTransport": {"AllowedLogs": [{"Category": "Map", "MinLevel": "Info"}]}})");
     game.Get<CrashTelemetrySystem>();
-    engine::Plugin::Find("CrashTelemetry")->Script("message", {.error = "there is no session"});
+    for (const char* method : {"message", "startView", "sessionProperty", "breadcrumb", "unhookFromLog"})
+        engine::Plugin::Find("CrashTelemetry")->Script(method, {.error = "there is no session"});
     engine::Plugin::ClearRecord();
     EXPECT_NO_THROW(Log::Info("Map", "All is well"));
     EXPECT_FALSE(engine::Plugin::Record().empty());
+    EXPECT_NO_THROW(CrashTelemetrySystem::TellOfView("startView", engine::Object::Create("Map").Add<views::UIView>()));
+
+    engine::EngineLog::SetTerminal(false);
+    EXPECT_NO_THROW(engine::EngineLog::Write(engine::LogType::Exception, "All has gone wrong"));
+    engine::EngineLog::SetTerminal(true);
+    EXPECT_EQ(engine::Files::List(engine::Files::DataFolder() + "/CrashAttachments").size(), 1);
 }
 
 TEST(CrashTelemetryTest, TheFirstFatalErrorIsKept) {

@@ -1,6 +1,10 @@
 #include "game/features/ads/reports/AdTelemetry.h"
 
+#include "game/reports/TellOfCrashes.h"
+
 namespace features::ads {
+
+using reports::TellOfCrashes;
 
 static Json ErrorOf(const AdInfo& ad) {
     return Json::Object{{"message", ad.ErrorMessage},
@@ -22,7 +26,7 @@ static Json WithAd(Json about, const AdInfo& ad) {
 
 void AdTelemetry::TellStart(bool hasStarted) {
     const char* how = hasStarted ? "SDK Initialized" : "SDK failed to initialize";
-    engine::Plugin::Find("CrashTelemetry")->Call("breadcrumb", fmt::format("{} {}", mediationName, how));
+    TellOfCrashes("breadcrumb", fmt::format("{} {}", mediationName, how));
 }
 
 static void TellBanner(AdEvent event, const AdInfo& ad) {
@@ -30,28 +34,27 @@ static void TellBanner(AdEvent event, const AdInfo& ad) {
                              : event == AdEvent::Closed  ? "Banner hidden at " + ad.Placement
                              : event == AdEvent::Clicked ? fmt::format("banner clicked ({})", ad.NetworkName)
                                                          : "";
-    if (!what.empty()) engine::Plugin::Find("CrashTelemetry")->Call("breadcrumb", mediationName + (" " + what));
+    if (!what.empty()) TellOfCrashes("breadcrumb", mediationName + (" " + what));
 }
 
 void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
     if (ad.Format == AdFormat::Banner) return TellBanner(event, ad);
-    auto& telemetry = *engine::Plugin::Find("CrashTelemetry");
     const bool isFilm = ad.Format == AdFormat::RewardedVideo;
     const std::string kind = fmt::format("{} {}", mediationName, isFilm ? "rewarded video" : "interstitial");
     const std::string view = isFilm ? fmt::format("{} RewardedVideo ({})", mediationName, ad.Placement)
                                     : fmt::format("{} Interstitial", mediationName);
     const auto trace = [&](const char* what) {
-        telemetry.Call("breadcrumb", fmt::format("{} {} ({})", kind, what, ad.NetworkName));
+        TellOfCrashes("breadcrumb", fmt::format("{} {} ({})", kind, what, ad.NetworkName));
     };
     const auto leave = [&](bool hasFailed) {
         if (hasFailed) {
             Json about = InContext(isFilm ? ad.Placement : "");
             about["providerName"] = mediationName;
-            telemetry.Call("message", isFilm ? "Failed to show RewardedVideo" : "Failed to show Interstitial",
-                           "Warning", about);
+            TellOfCrashes("message", isFilm ? "Failed to show RewardedVideo" : "Failed to show Interstitial", "Warning",
+                          about);
         }
-        telemetry.Call("endView", view);
-        telemetry.Call("sessionProperty", "ActiveAd", "");
+        TellOfCrashes("endView", view);
+        TellOfCrashes("sessionProperty", "ActiveAd", "");
     };
     switch (event) {
         case AdEvent::Loaded:
@@ -59,18 +62,18 @@ void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
         case AdEvent::Clicked:
             return trace("ad clicked");
         case AdEvent::LoadError:
-            telemetry.Call("message", kind + " load error", "Warning", ErrorOf(ad));
+            TellOfCrashes("message", kind + " load error", "Warning", ErrorOf(ad));
             return;
         case AdEvent::OpenError:
-            telemetry.Call("startView", view);  // which ends here
-            telemetry.Call("message", kind + " failed to show", "Error", WithAd(ErrorOf(ad), ad));
+            TellOfCrashes("startView", view);  // which ends here
+            TellOfCrashes("message", kind + " failed to show", "Error", WithAd(ErrorOf(ad), ad));
             return leave(true);
         case AdEvent::Opened:
             isUnseen = isFilm;
             trace("opened");
-            telemetry.Call("startView", view);
-            telemetry.Call("sessionProperty", "ActiveAd",
-                           WithAd(InContext(isFilm ? ad.Placement : "Interstitial"), ad).Write());
+            TellOfCrashes("startView", view);
+            TellOfCrashes("sessionProperty", "ActiveAd",
+                          WithAd(InContext(isFilm ? ad.Placement : "Interstitial"), ad).Write());
             return;
         case AdEvent::Closed:
             trace("closed");
