@@ -12,11 +12,11 @@
 // that a quick finger never leaves anything between two cells.
 
 #include "engine/base/Clock.h"
+#include "engine/scene/Colliders.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberRunner.h"
 #include "game/mergeboard/MergeGame.h"
 #include "game/ui/Names.h"
-#include "game/ui/UICamera.h"
 #include "game/views/Progress.h"
 
 namespace mergeboard {

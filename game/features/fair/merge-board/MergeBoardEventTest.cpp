@@ -36,6 +36,7 @@
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/UICamera.h"
 #include "game/views/SharedViews.h"
 #include "game/views/TimerLabel.h"
 
