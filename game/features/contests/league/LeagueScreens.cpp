@@ -12,6 +12,7 @@
 #include "game/liveops/ComesUp.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/ui/Label.h"
+#include "game/ui/UICamera.h"
 #include "game/views/TimerLabel.h"
 
 namespace features::contests {
@@ -495,6 +496,8 @@ Routine<> LeagueScreens::ShowFinalList(views::IViewPresentation& views, League::
     const bool takes = co_await views::Ask<bool>(views, view, views::Closes::ByCaller, {{view.Claimed, true}});
     if (takes) {
         view.claim->SetActive(false);
+        if (seen.rewards.empty()) co_return;
+        const ui::InputLock watches;
         co_return co_await view.Celebrate(board.GetUserRank());
     }
     while (!telling.IsTerminated()) co_await Frame{};  // others have closed it

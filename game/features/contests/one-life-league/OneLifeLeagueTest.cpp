@@ -58,6 +58,22 @@ protected:
         game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
         return game.Await<levelplay::LevelStartView>().GetObject();
     }
+    // He has saved some points, comes back a week later, and is told how it went out.
+    void Finish(const std::function<void(League::Outcome&)>& change = [](auto&) {}) {
+        Enter(12);
+        Mine().Commit();
+        game.Seconds(2);
+        game.AwayInWorld(8 * oneDay);
+        Mine();
+        game.FollowSchedule();
+        game.Wait(Mine().league.Finish());
+        auto& ended = Mine().league.event.Always().Ended.value();
+        ended.groupGifts.clear();
+        ended.PreviousRank = Beanstalk::StageForRank(ended.Board().GetUserRank()) > 5 ? 50 : 1;
+        change(ended);
+        game.Get<Placements>().only = "OneLifeLeaguePopups";
+        game.ShowMap();
+    }
     static float HeightOf(engine::SkeletalAnimation& stalk) { return stalk.GetTracks().Current(0)->Time(); }
     WorldGame game;
 };
@@ -267,19 +283,7 @@ TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
 }
 
 TEST_F(OneLifeLeagueTest, TheStalkOfTheEndGrowsAndHasAFeastWhenHeTakesWhatItGives) {
-    Enter(12);
-    Mine().Commit();
-    game.Seconds(2);
-    game.AwayInWorld(8 * oneDay);
-    Mine();
-    game.FollowSchedule();
-    game.Wait(Mine().league.Finish());
-    ASSERT_TRUE(Mine().league.event.Always().Ended);
-    auto& ended = *Mine().league.event.Always().Ended;
-    ended.groupGifts.clear();
-    ended.PreviousRank = Beanstalk::StageForRank(ended.Board().GetUserRank()) > 5 ? 50 : 1;
-    game.Get<Placements>().only = "OneLifeLeaguePopups";
-    game.ShowMap();
+    Finish();
     auto& view = game.Await<OneLifeLeagueEndView>();
     auto& stalk = *view.beanstalk->stalk;
     const float before = HeightOf(stalk);
@@ -294,6 +298,16 @@ TEST_F(OneLifeLeagueTest, TheStalkOfTheEndGrowsAndHasAFeastWhenHeTakesWhatItGive
     view.Claimed.Raise();
     game.Seconds(0.5f);
     EXPECT_TRUE(view.feast->IsActive());
+}
+
+TEST_F(OneLifeLeagueTest, WithoutARewardThereIsNoFeast) {
+    Finish([](League::Outcome& ended) { ended.rewards.clear(); });
+    auto& view = game.Await<OneLifeLeagueEndView>();
+    game.Seconds(4);
+    view.Claimed.Raise();
+    game.Frames(2);
+    EXPECT_FALSE(view.feast->IsActive());
+    EXPECT_TRUE(view.IsClosing());
 }
 
 // He came in without a line, or closed the game then: else all that he wins would be lost.
