@@ -96,6 +96,15 @@ TEST_F(AreaScenesTest, APlaceOnTheDeviceIsNotReadyBeforeItIsThere) {
     EXPECT_EQ(progress, 1);
 }
 
+TEST_F(AreaScenesTest, WhoWaitsForPlacesOnASlowPhoneWaitsNoLonger) {
+    world.map.IsGroundComing = true;
+    const Fiber waiting(world.map.WaitForAreas(5));
+    world.Pass(4, 1);
+    EXPECT_FALSE(waiting.IsTerminated());
+    world.Pass(2, 1);
+    EXPECT_TRUE(waiting.IsTerminated());
+}
+
 TEST_F(AreaScenesTest, TheMistOverAPlaceWaitsWhileThereIsNoLine) {
     auto& line = engine::Phone::Get().reachability;
     OnExit restore{[&, before = line] { line = before; }};

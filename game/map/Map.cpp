@@ -72,10 +72,11 @@ bool Map::IsLoading(float& progress) const {
     return AreaSceneController.IsLoading(&progress) || IsGroundComing || !TileRenderer.IsComplete();
 }
 
+// By the real clock: frames are long meanwhile, and game time counts only a part of them.
 Routine<> Map::WaitForAreas(float mostSeconds, std::function<void(float)> onProgress) const {
     float progress = 0, highest = 0;
-    const double start = engine::Clock::Time();
-    for (; (IsLoading(progress) || engine::HasScreenHoles()) && engine::Clock::Time() - start < mostSeconds;
+    const double start = engine::Clock::RealTime();
+    for (; (IsLoading(progress) || engine::HasScreenHoles()) && engine::Clock::RealTime() - start < mostSeconds;
          co_await Frame{}) {
         highest = std::max(highest, progress);
         if (onProgress) onProgress(highest);
