@@ -13,13 +13,21 @@ using engine::WebRequest;
 
 CorvaneRequest::CorvaneRequest(CorvaneRequestConfiguration settings) : configuration(std::move(settings)) {
     if (configuration.maxRequests < 1) throw std::invalid_argument("maxRequests has to be 1 or higher!");
+    disposing.Start(Dispose());
 }
 
-// Where nobody waits for it any more, the server still may: what has begun arrives.
-static Routine<> Finish(CorvaneRequest::Request request) {
-    while (!request->IsDone()) co_await Frame{};
-    Log::Info("CorvaneRequest", "Disposing request after natural completion. URL={}{}{}", request->url,
-              request->Error().empty() ? "" : ", error=", request->Error());
+// Where nobody waits for it any more, the server still may: what has begun arrives. A large one takes time to free, so one
+// goes in a frame, and none during a level.
+Routine<> CorvaneRequest::Dispose() {
+    for (;; co_await Frame{}) {
+        if (IsPaused()) continue;
+        const auto done = std::ranges::find_if(requestsToDispose, &WebRequest::IsDone);
+        if (done == requestsToDispose.end()) continue;
+        const WebRequest& request = **done;
+        Log::Info("CorvaneRequest", "Disposing request after natural completion. URL={}{}{}", request.url,
+                  request.Error().empty() ? "" : ", error=", request.Error());
+        requestsToDispose.erase(done);
+    }
 }
 
 Routine<CorvaneRequest::Request> CorvaneRequest::Run(Request request, Priority priority) {
@@ -33,7 +41,7 @@ Routine<CorvaneRequest::Request> CorvaneRequest::Run(Request request, Priority p
 
     RequestStarted.Raise(id);
     request->Send();
-    OnExit finish{[&] { FiberCtrl::Pool.Run(Finish(request), false); }};
+    OnExit finish{[&] { requestsToDispose.push_back(request); }};
     const double start = Clock::RealTime();
     const double timeout = takesSlot ? configuration.requestTimeout : configuration.interactiveRequestTimeout;
     while (!request->IsDone() && Clock::RealTime() - start < timeout) co_await Frame{};

@@ -44,8 +44,11 @@ public:
 
 private:
     bool IsPaused() const { return configuration.pauseRequests && configuration.pauseRequests(); }
+    Routine<> Dispose();
     const CorvaneRequestConfiguration configuration;
     int running = 0;
+    std::vector<Request> requestsToDispose;  // the first to leave comes first
+    Fiber disposing;
 };
 
 // ---- How long requests take, told by a sample of all devices ----

@@ -78,8 +78,13 @@ TEST_F(WebQueueTest, TheSlowestAreGivenUp) {
         co_await queue.Run(request);
     }(queue, request));
     givenUp.Terminate();
-    EXPECT_GT(request.use_count(), 1) << "it arrives though nobody waits for it";
+    isPaused = true;
     Frames(201);
+    EXPECT_GT(request.use_count(), 1) << "it arrives though nobody waits for it, and stays during a level";
+    isPaused = false;
+    Frames(2);
+    EXPECT_GT(request.use_count(), 1) << "the other two go before it, one in a frame";
+    Frames(1);
     EXPECT_EQ(request.use_count(), 1);
 }
 
