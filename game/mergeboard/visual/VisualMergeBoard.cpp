@@ -35,6 +35,9 @@ static Handle<ui::UISprite> AddSprite(Object& parent, const char* name, const ch
     return picture;
 }
 
+// Each second one is a little darker.
+static const char* PlainCell(Coord at) { return (at.x + at.y) % 2 ? "CellDark" : "CellLight"; }
+
 // ---- Beginning and end ----
 
 void VisualMergeBoard::Initialize(MergeGame& played) {
@@ -88,8 +91,7 @@ void VisualMergeBoard::BuildGround() {
     const Vec2 middle = PlaceOf({board.Columns() - 1, board.Rows() - 1}) * 0.5f;
     AddSprite(*content, "tray", "Tray", {middle, trayZ}, size + Vec2(34), false);
     for (Coord at : board.Cells())
-        ground[at] = AddSprite(*content, "cell", (at.x + at.y) % 2 ? "CellDark" : "CellLight", {PlaceOf(at), groundZ},
-                               {cell, cell}, false);
+        ground[at] = AddSprite(*content, "cell", PlainCell(at), {PlaceOf(at), groundZ}, {cell, cell}, false);
     AddSprite(*content, "shade", "TrayShade", {middle, groundZ - 0.5f}, size, false);
     selection = &AddSprite(*content, "selection", "Selected", {0, 0, selectionZ}, {cell + 5, cell + 5})->GetObject();
     selection->SetActive(false);
@@ -177,6 +179,7 @@ void VisualMergeBoard::Removed(const PiecePtr& piece) {
         visual->GetObject().Destroy();
     } else {
         leaving.push_back(visual);
+        if (piece->IsMain()) ground.at(piece->At)->SetSprite(PlainCell(piece->At));  // it may have been wanted
     }
 }
 
@@ -202,8 +205,7 @@ void VisualMergeBoard::RefreshAll() {
         const bool isCovered = game->GetBoard().IsCovered(at);
         const char* look = !isCovered && objectives.IsWanted(piece->Id()) ? "CellWanted"
                            : isCovered && !game->BubbleOver(*piece)       ? "CellShut"
-                           : (at.x + at.y) % 2                            ? "CellDark"
-                                                                          : "CellLight";
+                                                                          : PlainCell(at);
         if (sprite->SpriteName != look) sprite->SetSprite(look);
     }
 }

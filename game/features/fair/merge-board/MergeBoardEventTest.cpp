@@ -1267,8 +1267,15 @@ TEST_F(MergeBoardEventTest, WhatSomebodyGetsArrivesTogether) {
         const auto all = view.board->GetObject().FindAllBelow<VisualMergePiece>();
         return std::ranges::count_if(all, [&](auto* one) { return one->Piece && !view.board->Find(one->Piece); });
     };
+    const auto golden = [&] {
+        const auto all = view.board->GetObject().FindAllBelow<ui::UISprite>();
+        return std::ranges::count(all, "CellWanted", &ui::UISprite::SpriteName);
+    };
+    view.board->RefreshAll();
     game.Play("wait 2");
+    const auto wanted = golden();
     view.ServeClicked({.id = 0});
+    EXPECT_EQ(golden(), wanted - 3) << "as soon as they have left their cells";
     std::set<int64_t> seen;
     for (int frame = 0; frame < 90; ++frame) {
         game.Frames(1);
