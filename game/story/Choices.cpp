@@ -180,7 +180,7 @@ Routine<> StoryChoices::Change(TapChangePropInfo change, TaskRunContext run) con
 Routine<> StoryChoices::Answer(const SingleTapInfo* tap, TaskRunContext* run) {
     if (!tap->text.empty())
         co_await on.dialogs.Say(run, tap->speaker, tap->pose, tap->text, !tap->noSpeakerArrow,
-                                {tap->listener, tap->listenerPose});
+                                {tap->listener, tap->listenerPose}, tap->dialogOverlayViewTemplate);
     co_await on.dialogs.CloseDialog();  // also what was said of the one before
 }
 

@@ -12,6 +12,9 @@
 
 #include "game/story/Actions.h"
 
+namespace engine {
+class Template;
+}
 namespace map {
 class MapAreasService;
 }
@@ -47,6 +50,7 @@ struct SingleTapInfo {
     FIELD() std::string listener;  // this and the following: as in a dialog
     FIELD() std::string listenerPose;
     FIELD() bool noSpeakerArrow = false;
+    FIELD("view") Handle<engine::Template> dialogOverlayViewTemplate;
     FIELD() std::vector<TapChangePropInfo> changePropInfos;
     FIELD("effects") std::vector<std::string> tapVisualEffects;  // ids
 };

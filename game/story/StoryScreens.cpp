@@ -363,6 +363,7 @@ void SplitView::Initialize(const MapActionSplit& action, Handle<engine::Texture>
     target = action.percentage / 100;
     duration = DurationOf(action.speedSetting);
     resized = On(ui::GetElement(GetObject())->SizeHasChanged, [this] { Place(line); });
+    Place(line);  // in an open one, the next picture has another middle
 }
 
 // The picture covers the screen and keeps its shape. Its part beside the map has the same middle on all screens.

@@ -579,6 +579,11 @@ TEST_F(StoryScreensTest, ASecondPictureBesideTheMapTakesThePlaceOfTheFirstAndIts
     Fiber next(Play(split));
     EXPECT_TRUE(next.IsTerminated());
     EXPECT_FLOAT_EQ(view.edge->place, 0.3f) << "the line stays until it goes";
+    engine::Device::SetScreenSize({720, 1700});
+    game.Frames(3);
+    split.imagePosition = MapActionSplit::SplitImagePosition::ImageOnTheRight;
+    Fiber other(Play(split));
+    const float place = view.imageQuad->GetTransform().LocalPosition().x;
     for (Vec2 window : {usual, {720, 1700}, {1600, 900}}) {
         engine::Device::SetScreenSize(window);
         game.Frames(3);
@@ -588,7 +593,10 @@ TEST_F(StoryScreensTest, ASecondPictureBesideTheMapTakesThePlaceOfTheFirstAndIts
         EXPECT_NEAR(picture.x / picture.y, 720. / 1280, 0.01) << "it keeps its shape";
         EXPECT_TRUE(picture.x > screen.x - 1 && picture.y > screen.y - 1) << "and covers the screen";
     }
+    engine::Device::SetScreenSize({720, 1700});
+    game.Frames(3);
     Fiber closed(Play(Action<MapActionCloseSplit>()));
+    EXPECT_NEAR(view.imageQuad->GetTransform().LocalPosition().x, place, 1) << "only the line moves";
     while (!closed.IsTerminated()) game.Frames(1);
     EXPECT_FALSE(game.View<SplitView>());
     Fiber another(Play(split));  // while the view of the last one is still there
@@ -627,20 +635,31 @@ TEST_F(StoryScreensTest, OfSomeOnlyTheHeadIsSeenWhileTheyAreThere) {
 }
 
 TEST_F(StoryScreensTest, ALineMayBringAViewOfItsOwn) {
+    const Handle own = engine::Resources::Load<engine::Template>("Story/DialogOverlayViewHeadsOnly");
+    const auto isOwnSeen = [&] { return game.View<DialogOverlayView>()->GetObject().name.contains("HeadsOnly"); };
     auto& line = Action<MapActionDialog>();
     line.speaker = "Odrin";
     line.text = "Yes.";
     std::string seen;
     for (const bool isOwn : {false, true, false}) {
-        line.dialogOverlayViewTemplate =
-            isOwn ? engine::Resources::Load<engine::Template>("Story/DialogOverlayViewHeadsOnly") : nullptr;
+        line.dialogOverlayViewTemplate = isOwn ? own : nullptr;
         Fiber said(Play(line));
         game.Seconds(3);
-        seen += game.View<DialogOverlayView>()->GetObject().name.contains("HeadsOnly") ? "own " : "usual ";
+        seen += isOwnSeen() ? "own " : "usual ";
         game.View<DialogOverlayView>()->Dismissed.Raise();
         game.Frames(2);
     }
     EXPECT_EQ(seen, "usual own usual ");
+
+    auto& search = Action<MapActionMultiTap>();
+    search.taps = {{.isCorrect = true, .speaker = "Odrin", .text = "A well!", .dialogOverlayViewTemplate = own}};
+    Fiber found(Play(search));
+    auto& view = game.Await<MultiTapView>();
+    game.Frames(2);
+    auto& place = *view.GetObject().FindAllBelow<ui::UIButton>().front();
+    place.Clicked.Raise(place);
+    game.Seconds(3);
+    EXPECT_TRUE(isOwnSeen()) << "also what is said of a found place";
 }
 
 TEST_F(StoryScreensTest, ToolsNameWhoIsSeenInALine) {
