@@ -27,6 +27,9 @@ MapTools::MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloade
           analytics.LogEvent(AreaDownloadFailedEvent{.AreaName = area.GetFilenameId(), .Error = error});
       }) {}
 
+static const char* Word(bool yes) { return yes ? "True" : "False"; }
+static double Rounded(float number) { return std::round(static_cast<double>(number) * 100) / 100; }
+
 std::string MapTools::DescribeAreas() const {
     if (!shown) return "There is no map yet";
     auto& areas = shown->GetMap().AreaSceneController;
@@ -42,16 +45,16 @@ std::string MapTools::DescribeAreas() const {
                 ++countSeen;
                 seen += info.videoRamUsage;
             }
-            list +=
-                fmt::format("\n   {} : {:.0f}mb - Visible:{} ({})", info.areaName, info.videoRamUsage, area->Visible(),
-                            area->IsLoaded() ? "Loaded" : fmt::format("{:.0f}%", area->LoadingProgress() * 100));
+            list += fmt::format(
+                "\n   {} : {}mb - Visible:{} {}", info.areaName, Rounded(info.videoRamUsage), Word(area->Visible()),
+                area->IsLoaded() ? "(Loaded)" : fmt::format("(Loading) {:.0f}%", area->LoadingProgress() * 100));
         }
     const float most = performance.MaximumMemory();
     return fmt::format(
-        "Scenes {:.0f}mb / {:.0f}mb ({:.0f}%)\nCurrent Database:{}\nVisible Scenes:{}\nVisible Memory:{:.0f}\n"
+        "Scenes {}mb / {}mb ({}%)\nCurrent Database:{}\nVisible Scenes:{}\nVisible Memory:{}\n"
         "Streaming:{} Areas loads:{} Areas downloading:{}\nScenes:{}",
-        sum, most, most > 0 ? sum / most * 100 : 0, shown->GetMap().CurrentMap, countSeen, seen, areas.IsStreaming(),
-        areas.LoadsInProgress(), areas.DownloadsInProgress(), list);
+        Rounded(sum), Rounded(most), most > 0 ? Rounded(sum / most * 100) : 0, shown->GetMap().CurrentMap, countSeen,
+        Rounded(seen), Word(areas.IsStreaming()), areas.LoadsInProgress(), areas.DownloadsInProgress(), list);
 }
 
 void MapTools::ShowOverlay(bool isShown) {
