@@ -19,7 +19,10 @@ AvailableChapters::AvailableChapters(liveops::FeatureManager& features, UserSett
            .moment = liveops::Moment::Own,
            // The second version asked for no certain levels: its metadata reads as it is.
            .upgrade = [](Json meta, int from) { return from == 2 ? std::optional(std::move(meta)) : std::nullopt; }}),
-      listed(features.OnFeatureListUpdated, [this] { Update(); }) {}
+      listed(features.OnFeatureListUpdated, [this] { Update(); }),
+      came(features.MomentCame, [this] {
+          if (release.IsOver()) Update();  // the next one may have been listed for long
+      }) {}
 
 void AvailableChapters::Update() {
     release.EndOrBegin();

@@ -51,7 +51,7 @@ private:
     persistence::Saved<ReleasedChaptersState> released;
     content::IVistelAssetLoader& assets;
     liveops::LiveFeature<ReleaseMetaData> release;
-    On listed;
+    On listed, came;
 };
 
 struct VistelReleaseSystem : composition::SystemComposer {

@@ -4,6 +4,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/Story.h"
 #include "game/story/TaskPanel.h"
@@ -20,14 +21,14 @@ void FinishDay(StorylineProgression& main, int day) {
                                                         : *main.GetActiveTasks().front());
 }
 
-void OpenDays(TestGame& game, int last, std::string id = "later") {
+backend::FeatureDTO Release(int last, std::string id, int64_t end) {
     Json meta = Json::Object{
         {"MaxChapterForStories", Json::Array{Json::Object{{"StoryId", "Main"}, {"MaxAvailableChapter", last}}}}};
-    game.Schedule({{.Id = std::move(id),
-                    .Type = "vistel-release",
-                    .EndAt = game.Now() + 60,
-                    .Meta = std::move(meta),
-                    .MetaVersion = 3}});
+    return {.Id = std::move(id), .Type = "vistel-release", .EndAt = end, .Meta = std::move(meta), .MetaVersion = 3};
+}
+
+void OpenDays(TestGame& game, int last, std::string id = "later") {
+    game.Schedule({Release(last, std::move(id), game.Now() + 60)});
 }
 
 }  // namespace
@@ -58,6 +59,22 @@ TEST(ReleaseTest, ADayOpensWithItsDateAndStaysOpen) {
     game.Away(3600);
     game.Schedule({});
     EXPECT_EQ(game.Get<AvailableChapters>().GetMaxReleasedChapter("Main"), 12);
+}
+
+TEST(ReleaseTest, OfTwoReleasesTheSecondFollowsWhenThePlayerComesToTheMap) {
+    TestGame game;
+    auto& chapters = game.Get<AvailableChapters>();
+    int told = 0;
+    game.Schedule({Release(4, "first", game.Now() + 60), Release(5, "second", game.Now() + 3600)});
+    EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), 4);
+    On updated{chapters.OnAvailableChaptersUpdated, [&] { ++told; }};
+    const auto comeToMap = [&] { game.Get<liveops::FeatureManager>().MomentCame.Raise(liveops::Moment::Map); };
+    comeToMap();
+    EXPECT_EQ(told, 0);
+    game.Seconds(61);
+    comeToMap();
+    EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), 5);
+    EXPECT_EQ(told, 1);
 }
 
 TEST(ReleaseTest, TheGardenKnowsWhichStoriesPlayThere) {
