@@ -85,7 +85,7 @@ struct JSONTYPE("BD") BoardData {
     KEY("pcs") std::vector<PieceData> pieces;
 };
 
-struct KnownPieces {
+struct JSONTYPE("kp") KnownPieces {
     KEY("p") std::vector<std::string> Pieces;  // in the order in which the player met them
     void Add(const std::string& id) {
         if (!Contains(id)) Pieces.push_back(id);
@@ -102,14 +102,14 @@ struct ObjectivePersistableData {
     KEY("mbpr") std::string MergeBoardPieceReward = "None";
     KEY("gspd") std::vector<GoalPersistableData> GoalsPersistableData;
 };
-struct CompletedObjectives {
+struct JSONTYPE("co") CompletedObjectives {
     KEY("od") std::vector<ObjectivePersistableData> TrackedCompletedObjectives;
     KEY("t") int Total = 0;
 };
-struct CurrentObjectivesIDs {
+struct JSONTYPE("coids") CurrentObjectivesIDs {
     KEY("ids") std::vector<std::string> Ids;
 };
-struct TutorialsPersistableData {
+struct JSONTYPE("tpd") TutorialsPersistableData {
     KEY("ps") std::vector<std::string> PlayedSequences;
 };
 
@@ -127,7 +127,7 @@ struct JSONTYPE("mb") MergeLevelBasicData : LevelFeatureData {
     KEY("t") TutorialsPersistableData TutorialsData;
     KEY("pa") int PhotoAlbumCurrency = 0;  // film that the orders have brought
 };
-struct MergeLevelGoal {
+struct JSONTYPE("mGoal") MergeLevelGoal {
     KEY("id") std::string PieceId;
     KEY("pg") int PieceGoal = 0;
     KEY("ca") bool IsClearAllGoal = false;

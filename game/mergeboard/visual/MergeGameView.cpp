@@ -282,7 +282,13 @@ void MergeGameView::Handled(const MergeInputResult& result) {
 }
 
 void MergeGameView::ShowMessage(const std::string& text, Vec3 from) {
-    if (floating.IsTerminated()) floating.Start(FloatMessage(text, from));
+    const double pause = engine::Clock::Time() - lastMessage;
+    const bool isRowOver = messagesInARow >= messagesAmountToTriggerCooldown;
+    if (isRowOver && pause < cooldownTimeInSecs) return;
+    if (isRowOver || pause >= messagesCountResetToZeroTimeInSecs) messagesInARow = 0;
+    ++messagesInARow;
+    lastMessage = engine::Clock::Time();
+    floating.Start(FloatMessage(text, from));  // in place of one that still rises
 }
 
 Routine<> MergeGameView::FloatMessage(std::string text, Vec3 from) {

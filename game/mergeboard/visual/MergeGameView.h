@@ -95,6 +95,10 @@ public:
     FIELD() Handle<ui::UILabel> energyTimer;
     FIELD() Handle<ui::UILabel> timeLeft;  // until everybody goes home
     FIELD() Handle<ui::UILabel> message;   // rises from a piece that can't do what it should
+    // After so many in a row none comes for a while; a pause of this length begins a new row.
+    FIELD() int messagesAmountToTriggerCooldown = 1;
+    FIELD() float cooldownTimeInSecs = 1;
+    FIELD() float messagesCountResetToZeroTimeInSecs = 0;
     FIELD() Handle<Object> shopButton;
     FIELD() Handle<Object> news;                        // at the way back: something waits there
     FIELD() std::vector<Handle<ui::UIButton>> resting;  // during a lesson that waits for one thing
@@ -161,6 +165,8 @@ private:
     Fiber serving, floating, pointing, explaining;
     FiberRunner leaving;
     float untilRefresh = 0;
+    int messagesInARow = 0;
+    double lastMessage = 0;
     double buttonChanged = 0;  // when another one took its place beside the piece
     std::string soundOfBought;
 };

@@ -2184,4 +2184,30 @@ TEST(MergeEnergyTest, LaterAttemptsGiveWhatTheLastOneDoes) {
     EXPECT_EQ(EnergyOfLevels::GetMergeEnergy({}, 1), 0);
 }
 
+TEST_F(MergeBoardEventTest, AfterSomeMessagesOverPiecesNoneComesForAWhile) {
+    auto& view = JoinAsOldHand();
+    const auto say = [&](const char* text) {
+        view.ShowMessage(text, view.board->GetTransform().Position());
+        return view.message->text;
+    };
+    EXPECT_EQ(say("1"), "1");
+    EXPECT_EQ(say("2"), "1");
+    game.Seconds(1.1f);
+    EXPECT_EQ(say("3"), "3");
+
+    view.messagesAmountToTriggerCooldown = 2;
+    view.cooldownTimeInSecs = 5;
+    view.messagesCountResetToZeroTimeInSecs = 3;
+    EXPECT_EQ(say("4"), "4");
+    game.Seconds(4);
+    EXPECT_EQ(say("5"), "4") << "a pause does not end it";
+    game.Seconds(1.1f);
+    EXPECT_EQ(say("6"), "6");
+    game.Seconds(3.1f);
+    EXPECT_EQ(say("7"), "7") << "the first of a new row";
+    EXPECT_EQ(say("8"), "8");
+    EXPECT_TRUE(view.message->GetObject().IsActive());
+    EXPECT_EQ(say("9"), "8");
+}
+
 }  // namespace features::merge_board
