@@ -218,6 +218,7 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
         const auto state = calendar.StateOf(one);
         const bool waits = Contains(data.RewardsToGiveIndexes, i);
         const bool isNext = i == next && state == DayState::Available;
+        visual.IsToday = GetDayIDFromDate(one.Date) == needs.day.Today();
         visual.Show(i + 1,
                     waits                          ? Ready
                     : state == DayState::Completed ? Lit
@@ -225,7 +226,6 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
                     : state == DayState::Available ? Missed
                                                    : Shut,
                     i % 5 == 4 || i + 1 == count || i + 1 == christmasEve);
-        visual.date->SetActive(GetDayIDFromDate(one.Date) == needs.day.Today());
         if ((isNext || waits) && i > data.LastUnlockedDayIndex) visual.KeepShut();
         const bool isKnown = i == data.LastUnlockedDayIndex;  // what has come since then is about to be played
         if (isNext || (waits && isKnown))

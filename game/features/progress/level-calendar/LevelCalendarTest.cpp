@@ -223,10 +223,13 @@ TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
     game.Get<levelplay::LevelPlacements>();
     SkipIntroduction();
     game.WinLevel();
-    std::string today;
-    for (auto& window : game.Await<LevelCalendarView>().VisualDays())
-        if (window->date->IsActive()) today += window->day->text;
-    EXPECT_EQ(today, "4") << "it is marked, though an earlier one comes first";
+    const auto today = [&] {
+        std::string marked;
+        for (auto& window : game.Await<LevelCalendarView>().VisualDays())
+            if (window->date->IsActive()) marked += window->day->text;
+        return marked;
+    };
+    EXPECT_EQ(today(), "4") << "it is marked, though an earlier one comes first";
     game.Play("tap BasicRewardView(Clone)/touch\nwait 4\ntap LevelCalendarView(Clone)/safe/close");
     Win();  // the second day asks for two
     game.WinLevel();
@@ -238,6 +241,8 @@ TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
     game.WinLevel();
     game.Play("until BasicRewardView");
     EXPECT_TRUE(game.View<LevelCalendarView>()) << "the last one shows him what he has done";
+    game.Play("tap BasicRewardView(Clone)/touch\ngone BasicRewardView\nwait 2");
+    EXPECT_EQ(today(), "4") << "it is still marked, though its present is taken";
 }
 
 TEST_F(LevelCalendarTest, SaysWhenTheNextWindowComesAlsoIfThatIsNotTomorrow) {

@@ -27,13 +27,17 @@ void VisualDay::Show(int dayNumber, Look look, bool isPrize) {
     guest->GetObject().SetActive(look == Look::Lit);
     today->SetActive(look == Look::Next || look == Look::Ready);
     ice->GetObject().SetActive(look == Look::Next);
-    day->GetObject().SetActive(look != Look::Lit);
     const bool inCorner = look == Look::Next || look == Look::Ready, isMissed = look == Look::Missed;
-    day->GetTransform().SetLocalPosition(inCorner   ? Vec3(-50, 52, -2.6f)
-                                         : isMissed ? Vec3(-32, 32, -1)
-                                         : isPrize  ? Vec3(-22, 16, -1)
-                                                    : Vec3(0, 2, -1));
-    day->textHeight = inCorner || isMissed ? 28.f : 42.f;
+    const bool isDone = look == Look::Lit;
+    date->SetActive(IsToday && (isMissed || isDone));
+    const Vec3 corner = isDone ? Vec3(-40, 42, -1) : Vec3(-32, 32, -1);  // beside who looks out
+    date->transform.SetLocalPosition(corner + Vec3(0, 0, 0.2f));
+    day->GetObject().SetActive(!isDone || IsToday);
+    day->GetTransform().SetLocalPosition(inCorner             ? Vec3(-50, 52, -2.6f)
+                                         : isMissed || isDone ? corner
+                                         : isPrize            ? Vec3(-22, 16, -1)
+                                                              : Vec3(0, 2, -1));
+    day->textHeight = inCorner || isMissed || isDone ? 28.f : 42.f;
     day->MarkAsChanged();
 }
 

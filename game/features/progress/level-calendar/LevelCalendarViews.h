@@ -20,7 +20,7 @@ public:
     FIELD() Handle<Object> shut;
     FIELD() Handle<Object> prize;   // on each fifth day
     FIELD() Handle<Object> missed;  // its parcel waits too, behind the next one
-    FIELD() Handle<Object> date;    // marks today's among those
+    FIELD() Handle<Object> date;    // marks today's among those, and once its parcel is taken
     FIELD() std::vector<Handle<ui::UISprite>> parcels;
     FIELD() Handle<Object> lit;
     FIELD() Handle<ui::UISprite> guest;
@@ -36,6 +36,7 @@ public:
     BUTTON(VisualDayClicked) Event<> Clicked;
 
     enum class Look { Shut, Missed, Next, Ready, Lit };  // Ready: its parcel can be opened
+    bool IsToday = false;
     void Show(int number, Look look, bool isPrize);
     void ShowProgress(int completed, int required);
     Routine<> Crack(int completed, int required);  // the same before his eyes; the last level breaks the ice
