@@ -19,9 +19,10 @@ void TutorialElementScroller::SetupElement(const Stage& stage) {
     auto* target = FindInView(stage.view, scrollTutorialViewElementPath);
     auto* list = target ? target->Get<ui::UIListPanelBase>() : nullptr;
     if (!list) return Log::Error("Tutorials", "There is no list '{}' to scroll", scrollTutorialViewElementPath);
-    auto* extension = GetObject().Get<IExtension>();
-    FiberCtrl::Pool.Run(
-        ScrollThrough(list, extension ? extension->GetScrollDefinition() : scrollDefinitions, delayBeforeStart), true);
+    const auto* extension = GetObject().Get<IExtension>();
+    auto moves = extension ? extension->GetScrollDefinition() : std::vector<TutorialScrollData>();
+    if (moves.empty()) moves = scrollDefinitions;
+    FiberCtrl::Pool.Run(ScrollThrough(list, std::move(moves), delayBeforeStart), true);
 }
 
 }  // namespace tutorials
