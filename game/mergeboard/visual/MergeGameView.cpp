@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "game/audio/Sounds.h"
+#include "game/foundation/Assets.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
@@ -61,15 +62,18 @@ void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objec
 
 bool ObjectiveView::Refresh(const MergeGame& game) {
     if (!Objective || IsLeaving) return false;
+    const bool could = std::exchange(canBeCompleted, game.GetObjectives().CanBeCompleted(*Objective));
     for (size_t i = 0; i < std::min(goals.size(), Objective->Goals.size()); ++i) {
         const auto& goal = Objective->Goals[i];
         const int there = game.GetBoard().CountUncovered(goal.Piece);
-        goals[i].frame->SetSprite(there >= goal.Amount ? "CellWanted" : "CellDark");
-        SetShown(goals[i].tick, there >= goal.Amount);
-        goals[i].progress->SetText(goal.Amount > 1 && there < goal.Amount ? fmt::format("{} / {}", there, goal.Amount)
-                                                                          : "");
+        const bool isMet = there >= goal.Amount;
+        goals[i].frame->SetSprite(isMet ? "CellWanted" : "CellDark");
+        SetShown(goals[i].tick, isMet);
+        auto& progress = *goals[i].progress;  // also of more than he wants: what is left can be merged
+        progress.SetText(goal.Amount > 1 && !canBeCompleted ? fmt::format("{} / {}", there, goal.Amount) : "");
+        const Vec3 place = progress.GetTransform().LocalPosition();
+        progress.GetTransform().SetLocalPosition({isMet ? -14 : 16, place.y, place.z});  // beside the tick
     }
-    const bool could = std::exchange(canBeCompleted, game.GetObjectives().CanBeCompleted(*Objective));
     SetShown(serve, canBeCompleted);
     SetShown(rewards, !canBeCompleted);
     return canBeCompleted && !could;
@@ -80,16 +84,15 @@ Routine<> ObjectiveView::SlideIn(Vec2 place) {
     OnExit there{[=] {
         if (moved) moved->transform.SetLocalPosition({place, 0});
     }};
-    static const engine::Curve ease({{0, 0, 0, 2.5f}, {0.7f, 1.05f, 0, 0}, {1, 1, 0, 0}});
-    co_await FiberAnimation::Animate(0.4f, ease, [=](float part) {
+    co_await FiberAnimation::Animate(fadeDurationInSeconds, fadeInEase, [=](float part) {
         if (moved) moved->transform.SetLocalPosition({place.x, place.y + (1 - part) * 330, 0});
     });
 }
 Routine<> ObjectiveView::SlideOut() {
     Sounds::Play("ViewClose");
     Handle<Object> moved = card;
-    co_await FiberAnimation::Animate(0.25f, [=](float part) {
-        if (moved) moved->transform.SetLocalPosition({0, part * part * 330, 0});
+    co_await FiberAnimation::Animate(fadeDurationInSeconds, fadeOutEase, [=](float part) {
+        if (moved) moved->transform.SetLocalPosition({0, part * 330, 0});
     });
 }
 
@@ -462,9 +465,11 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
         self->Refresh();
         self->leaving.Run(self->SeeOff(slot), true);
     }};
+    const auto& setup = foundation::SingletonAsset<CompleteObjectiveItemAnimatorSetup>::Instance();
+    const FlightAway flight{setup.objectivePiecesAnimationDuration, 1, setup.objectivePiecesAnimationCurve};
     std::vector<Routine<>> flights;
     for (auto& piece : board->TakeLeaving())  // all arrive together
-        if (piece) flights.push_back(board->FlyAway(piece, slot->GoalPosition(piece->Piece->Id()), 0.5f, 1));
+        if (piece) flights.push_back(board->FlyAway(piece, slot->GoalPosition(piece->Piece->Id()), flight));
     SetShown(slot->serve, false);
     Sounds::Play("Goal");
     co_await FiberHelper::RunParallel(std::move(flights));

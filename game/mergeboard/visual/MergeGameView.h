@@ -31,7 +31,10 @@ public:
     FIELD() Handle<ui::UISprite> also;  // what somebody else gives for it
     FIELD() Handle<ui::UILabel> alsoAmount;
     FIELD() Handle<Object> rewards;
-    FIELD() Handle<Object> serve;  // the button, once all is there
+    FIELD() Handle<Object> serve;                 // the button, once all is there
+    FIELD() float fadeDurationInSeconds = 0.35f;  // of its way in, or out
+    FIELD() engine::Curve fadeInEase;
+    FIELD() engine::Curve fadeOutEase;
 
     const ObjectiveDefinition* Objective = nullptr;
     bool IsLeaving = false;  // he has been served, and his place is not free yet

@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/input/Input.h"
 #include "game/audio/Sounds.h"
+#include "game/foundation/Assets.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/match3/effects/EffectPool.h"
 #include "game/ui/Label.h"
@@ -480,16 +481,16 @@ Routine<> VisualMergeBoard::Leave(Handle<VisualMergePiece> piece, float duration
     });
 }
 
-Routine<> VisualMergeBoard::FlyAway(Handle<VisualMergePiece> piece, Vec3 to, float duration, float sizeThere) {
+Routine<> VisualMergeBoard::FlyAway(Handle<VisualMergePiece> piece, Vec3 to, FlightAway flight) {
     OnExit gone{[piece] {
         if (piece) piece->GetObject().Destroy();
     }};
     piece->glow->GetObject().SetActive(false);
     const Vec3 from = piece->GetTransform().Position();
-    if (duration <= 0) duration = std::clamp(glm::length(Vec2(to) - Vec2(from)) / 1100, 0.16f, 0.55f);
+    const float itsTime = std::clamp(glm::length(Vec2(to) - Vec2(from)) / 1100, 0.16f, 0.55f);
     const Vec2 bend = Vec2(from.x, to.y);
-    static const engine::Curve ease({{0, 0, 0, 0.4f}, {1, 1, 1.8f, 0}});
-    co_await FiberAnimation::Animate(duration, ease, [=](float part) {
+    const float duration = flight.Duration > 0 ? flight.Duration : itsTime, sizeThere = flight.SizeThere;
+    co_await FiberAnimation::Animate(duration, flight.Ease, [=](float part) {
         if (!piece) return;
         const Vec2 first = glm::mix(Vec2(from), bend, part), second = glm::mix(bend, Vec2(to), part);
         piece->GetTransform().SetPosition({glm::mix(first, second, part), -120});
@@ -529,7 +530,10 @@ Routine<> VisualMergeBoard::Arrive(Handle<VisualMergePiece> gift, int amount) {
     ExpectGifts(amount);
     {
         OnExit isThere{[this, amount] { ExpectGifts(-amount); }};
-        co_await FlyAway(gift, box->GetTransform().Position());
+        const auto& setup = foundation::SingletonAsset<CompleteObjectiveItemAnimatorSetup>::Instance();
+        const FlightAway flight{.Duration = setup.objectivePieceRewardDuration,
+                                .Ease = setup.objectivePieceRewardAnimationCurve};
+        co_await FlyAway(gift, box->GetTransform().Position(), flight);
     }
     if (!box) co_return;
     co_await Bounce(box->body, 0.85f, 1.15f, 0.4f);

@@ -81,6 +81,22 @@ private:
     std::optional<float> hadFed;  // as last shown; none: it has just come
 };
 
+// What an order takes flies to who wants it; what he gives for it, or a gift from elsewhere, into the chest.
+class ASSET("MergeBoard/CompleteObjectiveItemAnimatorSetup") CompleteObjectiveItemAnimatorSetup
+    : public engine::DataAsset {
+public:
+    FIELD() engine::Curve objectivePiecesAnimationCurve;
+    FIELD() float objectivePiecesAnimationDuration = 0;
+    FIELD() engine::Curve objectivePieceRewardAnimationCurve;
+    FIELD() float objectivePieceRewardDuration = 0;
+};
+
+struct FlightAway {
+    float Duration = 0;  // none: as long as it is far
+    float SizeThere = 0.65f;
+    engine::Curve Ease{{{0, 0, 0, 0.4f}, {1, 1, 1.8f, 0}}};
+};
+
 class COMPONENT() REQUIRES(engine::BoxCollider) VisualMergeBoard : public engine::Component {
 public:
     static constexpr float cell = 95;
@@ -112,8 +128,7 @@ public:
 
     // Pieces that have just left the rules. Whoever has made them go may show how; the others just vanish.
     std::vector<Handle<VisualMergePiece>> TakeLeaving() { return std::exchange(leaving, {}); }
-    // To a place in the world, where it disappears. Without a duration it takes as long as it is far.
-    Routine<> FlyAway(Handle<VisualMergePiece> piece, Vec3 to, float duration = 0, float sizeThere = 0.65f);
+    Routine<> FlyAway(Handle<VisualMergePiece> piece, Vec3 to, FlightAway flight = {});  // there it disappears
     // A gift, or several of one kind, on its way into the reward box; also in front of other views.
     void FlyToBox(const std::string& piece, int amount, Vec3 from, std::optional<int> layer = {});
     void ExpectGifts(int more);  // that are in it already, and still have to fly there; less than 0: they have

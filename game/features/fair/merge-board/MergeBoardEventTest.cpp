@@ -1621,6 +1621,20 @@ TEST_F(MergeBoardEventTest, WhoWantsTheSameAgainComesBack) {
     }
 }
 
+TEST_F(MergeBoardEventTest, AnOrderCountsWhatIsThereUntilAllOfItIs) {
+    SetOrders({{.Person = "Odrin", .Goals = {{"Rose2", 2}, {"Tea2"}}, .CanBeLooped = true}});
+    auto& view = JoinAsOldHand();
+    const auto counted = [&] {
+        view.Refresh();
+        return view.objectives[0]->goals[0].progress->text;
+    };
+    const int before = view.Game()->GetBoard().CountUncovered("Rose2");
+    for (int i = before; i < 3; ++i) Put(view, "Rose2");
+    EXPECT_EQ(counted(), "3 / 2") << "he has one to spare";
+    Put(view, "Tea2");
+    EXPECT_EQ(counted(), "");
+}
+
 TEST_F(MergeBoardEventTest, TheChestShowsAGiftOnceItHasArrived) {
     SetOrders({{.Person = "Odrin", .Goals = {{"Rose2"}}, .CanBeLooped = true, .PieceReward = "Box1"}});
     auto& view = JoinAsOldHand();
