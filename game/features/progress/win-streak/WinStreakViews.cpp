@@ -33,17 +33,15 @@ void WinStreakProgressWidget::Show(int wins, int winsBefore, const std::vector<s
         if (tier == wins && wins > winsBefore) newest = divider.items;
     }
     progressBar->SetFillAmount(part(wins));
-    if (newest) growing.Start(Grow(part(winsBefore), part(wins), newest));
+    if (newest) growing.Start(Grow(winsBefore, wins, count, newest));
 }
 
-Routine<> WinStreakProgressWidget::Grow(float from, float to, Handle<Object> newest) {
+Routine<> WinStreakProgressWidget::Grow(int from, int to, int tiers, Handle<Object> newest) {
     const Handle<views::AnimatedProgressBar> bar = progressBar;
-    bar->SetFillAmount(from);
+    bar->SetValue(static_cast<float>(from), tiers);
     newest->transform.SetLocalScale(0);
     co_await Wait{0.5f};  // the view comes first
-    co_await FiberAnimation::Animate(0.4f, [=](float way) {
-        if (bar) bar->SetFillAmount(from + (to - from) * way);
-    });
+    if (bar) co_await bar->Animate(from, to, tiers, 0.4f);
     audio::Sounds::Play("Gathered");
     co_await FiberAnimation::Animate(0, dropCurve, [newest](float size) {
         if (newest) newest->transform.SetLocalScale(size);

@@ -36,7 +36,7 @@ public:
     void Show(int wins, int winsBefore, const std::vector<std::vector<std::string>>& icons);
 
 private:
-    Routine<> Grow(float from, float to, Handle<Object> newest);
+    Routine<> Grow(int from, int to, int tiers, Handle<Object> newest);
     Fiber growing;
 };
 
