@@ -16,8 +16,9 @@ namespace levelplay {
 
 void RpgCharacterSwitchPivot::Select(bool isChosen, bool instantly) {
     nameLabel->SetActive(isChosen && instantly);
-    if (instantly) return SetAtTime(isChosen);
-    animFiber.Start(Move(isChosen));
+    if (!instantly) return animFiber.Start(Move(isChosen));
+    animFiber.Terminate();
+    SetAtTime(isChosen);
 }
 
 Routine<> RpgCharacterSwitchPivot::Move(bool isChosen) {

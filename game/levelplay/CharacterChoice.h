@@ -26,7 +26,7 @@ public:
     FIELD() Vec3 deselectOffset{0, 0, 0};
     FIELD() Vec3 midOffset{50, 0, 0};
     FIELD() float deselectScale = 0.75f;
-    FIELD() float duration = 0.4f;
+    FIELD() float duration = 1;
 
     void Select(bool isChosen, bool instantly);
     void SetAtTime(float time);  // 0: at the back, 1: in front
