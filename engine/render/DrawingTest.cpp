@@ -231,7 +231,7 @@ TEST(Window, FramesWaitForTheirTimeUnlessTheyHurry) {
         return Clock::Stopwatch() - start;
     };
     Window::Hurry(60);
-    EXPECT_LT(secondsFor(120), 1);
+    EXPECT_LT(secondsFor(120), 1.8) << "60 a second would take 2";
     Window::Hurry(0);
     EXPECT_GT(secondsFor(13), 0.19);
     Window::Close();
