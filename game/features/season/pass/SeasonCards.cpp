@@ -311,11 +311,23 @@ Routine<> SeasonPassMainViewScrollList::PopInClocks(int stage) const {
 }
 
 void SeasonPassMainViewScrollList::SetScrollToStage(int stage) {
-    Panel().SetScrollToItem(std::clamp(stage, 0, CountStages()));
+    focused = std::clamp(stage, 0, CountStages());
+    Panel().SetScrollToItem(focused);
 }
 
-Routine<> SeasonPassMainViewScrollList::AnimateScrollToStage(int stage) {
-    return Panel().AnimateScrollToItem(std::clamp(stage, 0, CountStages()), rewardScrollDuration);
+Routine<> SeasonPassMainViewScrollList::AnimateScrollToStage(int stage, std::optional<float> seconds) {
+    const float duration = seconds.value_or(ScrollDurationTo(stage));
+    focused = std::clamp(stage, 0, CountStages());
+    return Panel().AnimateScrollToItem(focused, duration, rewardScrollCurve);
+}
+
+float SeasonPassMainViewScrollList::ScrollDurationTo(int stage) const {
+    constexpr int seenFromTheStart = 2;
+    constexpr float far = 5;  // stages; farther ones take no longer
+    if (!useDynamicScrollDuration) return rewardScrollDuration;
+    if (stage <= seenFromTheStart) return 0;
+    const float part = std::min(static_cast<float>(std::abs(stage - focused)) / far, 1.0f);
+    return std::max(part, rewardScrollDuration / 2) * rewardScrollDuration;
 }
 
 SeasonPassMainViewRewardColumnVisual* SeasonPassMainViewScrollList::Column(int stage) const {

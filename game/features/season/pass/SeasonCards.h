@@ -228,6 +228,8 @@ public:
     FIELD() Handle<SeasonPassCardTypesPriorityOrder> cardTypes;
     FIELD(0) Handle<SeasonPassRewardCardAppearanceData> appearances;
     FIELD() float rewardScrollDuration = 0.6f;
+    FIELD() engine::Curve rewardScrollCurve = engine::Curve::EaseInOut();
+    FIELD() bool useDynamicScrollDuration = false;  // shorter to what is near, and none to the first stages
 
     struct Content {
         std::vector<SeasonPassStageBadge> stages;
@@ -244,7 +246,7 @@ public:
         return stage <= CountStages() ? content->stages[static_cast<size_t>(stage - 1)] : SeasonPassStageBadge::BRONZE;
     }
     void SetScrollToStage(int stage);
-    Routine<> AnimateScrollToStage(int stage);
+    Routine<> AnimateScrollToStage(int stage, std::optional<float> seconds = {});
     SeasonPassMainViewRewardColumnVisual* Column(int stage) const;  // none while it is out of sight
     SeasonPassCardVisual* Card(Side side, int stage) const;
     std::vector<int> InSight() const;
@@ -259,6 +261,7 @@ private:
     void Disappear(int stage) { shown.erase(stage); }
     void Fill(Shown& column);
     template <class Part> Routine<> PopIn(const std::vector<int>& stages, const std::vector<Side>& sides) const;
+    float ScrollDurationTo(int stage) const;
     int CountStages() const { return static_cast<int>(content->stages.size()); }
     foundation::SceneObjectPool& PoolOf(const Handle<engine::Template>& look);
 
@@ -275,6 +278,7 @@ private:
     std::map<const engine::Template*, std::unique_ptr<foundation::SceneObjectPool>> pools;
     std::map<int, Shown> shown;
     bool isGateHidden = false;
+    int focused = 0;  // the stage that it was scrolled to
 };
 
 // Stands in the list for a column.

@@ -894,6 +894,28 @@ TEST_F(SeasonPassTest, PointsThatLieInAGiftCountBeforeHisEyes) {
     EXPECT_EQ(feature->screens.SeenPoints(), 25);
 }
 
+TEST_F(SeasonPassTest, TheBarTakesTheLongerTheFartherItGoesAndThenTheBadgeHopsIntoThatOfTheNextStage) {
+    season->Data()->HasSeenIntroView = true;
+    game.ShowMap();
+    const Fiber visit(feature->screens.Visit(feature->needs.views));
+    auto& view = game.Await<SeasonPassMainView>();
+    game.Seconds(5);
+    int frames = 0;
+    On fills{views::AnimatedProgressBar::AnyFills, [&](float) { ++frames; }};
+    const auto framesFor = [&](int points) {
+        season->AddPoints(points);
+        game.Seconds(4);
+        return std::exchange(frames, 0);
+    };
+    const int few = framesFor(2);
+    EXPECT_GT(framesFor(6), 2 * few);
+    const std::string before = view.stageNumber->text;
+    season->AddPoints(5);
+    for (int i = 0; i < 600 && view.stageNumber->text == before; ++i) game.Frames(1);
+    EXPECT_NE(view.stageNumber->text, before);
+    EXPECT_GT(view.stageNumber->GetObject().Parent()->transform.LocalScale().x, 1.1f);
+}
+
 TEST_F(SeasonPassTest, WhoHasPassedManyStagesSeesOneGateAtATime) {
     season->AddPoints(35);
     game.ShowMap();

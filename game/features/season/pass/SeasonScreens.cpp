@@ -256,10 +256,11 @@ Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
     const auto track = season.Data()->Track(Side::Free, season.AllStages());
     auto ways = track.WayFrom(Seen().LastSeenPoints);
     if (ways.empty()) co_return;
+    const int nextBefore = ways.front().Step;
     if (ways.size() > most) {
         const auto first = ways.front();
         std::vector<Routine<>> opening;
-        opening.push_back(view->progressBar->Animate(first.From, first.To, first.Length, 0.3f));
+        opening.push_back(view->FillBar(first));
         if (auto* column = view->scrollList->Column(first.Step + 1))
             opening.push_back(column->AnimateLockDivider(false));
         co_await FiberHelper::RunParallel(std::move(opening));
@@ -271,9 +272,13 @@ Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
         if (!view) co_return;
     }
     for (auto& way : ways) {
-        view->ShowStage(way);
+        if (way.Step == nextBefore)
+            view->ShowStage(way);
+        else
+            co_await view->ShowNextStage(way);
+        if (!view) co_return;
         if (way.From == way.To) continue;
-        co_await view->progressBar->Animate(way.From, way.To, way.Length, view->progressBarAnimationDuration);
+        co_await view->FillBar(way);
         See([&](auto& data) { data.LastSeenPoints = track.PointsAt(way.Step) - way.Length + way.To; });
         if (!view) co_return;
         if (way.To < way.Length)
@@ -289,7 +294,7 @@ Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
 
 // A spark flies from the bar to the gate; behind it the gifts can be taken.
 Routine<> SeasonScreens::OpenStage(Handle<SeasonPassMainView> view, int stage) {
-    const Fiber hop(view->HopBadge(0.35f));
+    const Fiber hop(view->HopBadge(0.15f));
     const auto column = [&] { return view ? view->scrollList->Column(stage) : nullptr; };
     if (column()) co_await view->FlyTo(column()->lockDivider->GetTransform().Position());
     std::vector<Routine<>> opening;
@@ -315,7 +320,8 @@ Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
         const int stage = news->Stage;
         {
             ui::InputLock lock;
-            co_await view->scrollList->AnimateScrollToStage(stage - 1);  // it may be out of sight
+            // It may be out of sight.
+            co_await view->scrollList->AnimateScrollToStage(stage - 1, view->scrollList->rewardScrollDuration);
             if (auto* card = view ? view->scrollList->Card(side, stage) : nullptr) co_await card->Expire();
         }
         if (!view || !season.IsOn()) co_return;

@@ -33,8 +33,22 @@ void SeasonPassMainView::MakeRoomForTakeAll() const {
     picture->SetAlpha(isCovered ? 0 : 1);
 }
 
+Routine<> SeasonPassMainView::FillBar(RewardTrack::Way way) const {
+    const float part = static_cast<float>(way.To - way.From) / static_cast<float>(way.Length);
+    return progressBar->Animate(way.From, way.To, way.Length, part * progressBarAnimationDuration);
+}
+
 Routine<> SeasonPassMainView::HopBadge(float growth) const {
     return foundation::FiberAnimation::Hop(stageNumber->GetObject().Parent(), growth, 0.35f);
+}
+
+// On its way up the badge becomes that of the next stage.
+Routine<> SeasonPassMainView::ShowNextStage(RewardTrack::Way way) {
+    const Handle<SeasonPassMainView> self = this;
+    const Fiber hop(HopBadge(0.35f));
+    co_await foundation::Wait{0.12f};
+    if (self) ShowStage(way);
+    while (!hop.IsTerminated()) co_await foundation::Frame{};
 }
 
 Routine<> SeasonPassMainView::FlyTo(Vec3 gate) const {

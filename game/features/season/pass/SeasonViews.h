@@ -39,7 +39,7 @@ public:
     FIELD() Handle<views::RewardTooltip> bubble;  // what a card holds
     // Of the amounts in it; the other one while he gets twice as much.
     FIELD() engine::Color defaultColor{1, 1, 1, 1}, specialColor{1, 0.93f, 0.35f, 1};
-    FIELD() float trailAnimationDuration = 0.4f, progressBarAnimationDuration = 0.5f;
+    FIELD() float trailAnimationDuration = 0.4f, progressBarAnimationDuration = 0.8f;  // the whole bar
     BUTTON(InfoClicked) Event<> OnInfoClicked;
     BUTTON(BuyPassClicked) Event<> OnBuyPassClicked;
     BUTTON(DoubleTokensInfoClicked) Event<> OnDoubleTokensInfoClicked;
@@ -49,8 +49,10 @@ public:
     void ShowStage(const RewardTrack::Way& way);  // the bar, and the stage at its end
     void ShowBadge(Object& sprite, SeasonPassStageBadge badge) const;
     void MakeRoomForTakeAll() const;
-    Routine<> HopBadge(float growth) const;  // of the stage at its end
-    Routine<> FlyTo(Vec3 gate) const;        // from there, and opens the gate
+    Routine<> FillBar(RewardTrack::Way way) const;  // the longer, the farther it goes
+    Routine<> HopBadge(float growth) const;         // of the stage at its end
+    Routine<> ShowNextStage(RewardTrack::Way way);
+    Routine<> FlyTo(Vec3 gate) const;  // from there, and opens the gate
     // False: the same tap has just closed what was said of this card.
     bool Explain(const SeasonPassCardVisual& card, const std::function<void(views::RewardTooltip&)>& fill) const;
 };
