@@ -494,7 +494,7 @@ void Teams::AddInvitations() {
     service.On(GetInboxNewItemsCount, [this](Asked& asked, const TeamInboxGetNewCountParameters& wanted) {
         const ProfileDTO me = OwnProfile(service, asked);
         life->Invite(me, asked.now);
-        const auto since = engine::DateTime::ParseAny(wanted.LastReceivedInboxTimestamp);
+        const auto since = engine::DateTime::ParseAny(wanted.LastReceivedInboxTimestamp.value_or(""));
         const int64_t time = since ? static_cast<int64_t>(since->ToUnix()) : 0;
         const auto team = TeamOf(me.Id);
         if (team) life->GoOn(team->id, asked.now);

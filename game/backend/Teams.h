@@ -156,7 +156,7 @@ struct AcceptTeamInviteResult {
     KEY("outcome") std::string Outcome;  // "joined", or the owner decides
 };
 struct TeamInboxGetNewCountParameters {
-    KEY("lastReceivedInboxTimestamp") std::string LastReceivedInboxTimestamp;
+    KEY("lastReceivedInboxTimestamp") std::optional<std::string> LastReceivedInboxTimestamp;  // none: all count
 };
 struct TeamInboxGetNewCountResult {
     KEY("invites") int Invites = 0;

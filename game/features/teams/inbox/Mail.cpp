@@ -78,7 +78,9 @@ Routine<> Mail::Fetch() {
 
 Routine<> Mail::AskForNews() {
     if (!needs.access.IsAvailable() || !needs.account.Profiles().HasValidLocalProfile()) co_return;
-    const auto reply = co_await needs.backend.Call(backend::GetInboxNewItemsCount, {latest.Load().Time});
+    backend::TeamInboxGetNewCountParameters since;
+    if (const std::string newest = latest.Load().Time; !newest.empty()) since.LastReceivedInboxTimestamp = newest;
+    const auto reply = co_await needs.backend.Call(backend::GetInboxNewItemsCount, since);
     line.Note(reply);
     if (reply.WasSuccessful() && !isRead) news = reply.result.Invites + reply.result.JoinRequests;
     co_await needs.received.SynchronizeAndApply();
