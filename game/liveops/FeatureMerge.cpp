@@ -80,6 +80,9 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
             merged.ActivatedFeatureInstanceDatas.push_back(std::move(one));
         }
     }
+    if (const auto& running = merged.ActivatedFeatureInstanceDatas; !handler.facts.many && running.size() > 1)
+        reports->LogError("MergingMultipleActiveInstancesOfSingleFeature",
+                          {handler.facts.type, running[0].Id(), running[1].Id()});
     KeepOne(handler, state, merged);
     own = std::move(merged);
     hasUntoldEnds = true;

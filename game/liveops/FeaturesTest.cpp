@@ -404,6 +404,8 @@ TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     merged.MergeFromOther(cloud, nullptr);
     EXPECT_EQ(running()[0].Id(), "r9");
     EXPECT_TRUE(merged.IsDeactivated("r1"));
+    const Json told = *game.Get<analytics::Analytics>().Last("clientError");
+    EXPECT_EQ(told["data1"].Text() + told["data2"].Text(), "r1r9") << told.Write();
 
     // One that is over here does not come back from there.
     merged = state();
