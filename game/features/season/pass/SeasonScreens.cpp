@@ -94,14 +94,14 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     };
     On closed{view->OnCloseClicked, close};
     On comes{season.TicketGiven, close};
+    // To be shown once he has seen what is playing.
+    bool hasNews = false;
     On changed{season.feature.Changed, [&] {  // his other phone has played on, or ended it
                    if (!season.IsOn()) {
                        opening.Terminate();
                        close();
-                   } else if (view && !view->IsClosing() && opening.IsTerminated()) {
-                       ShowTaken(*view);
-                       if (HasLocksToOpen() || SeenPoints() < season.Points()) opening.Start(PlayOpening(view));
                    }
+                   hasNews = true;
                }};
     On asks{view->OnInfoClicked, [&] { info.Start(ShowInfo()); }};
     On wonders{view->OnDoubleTokensInfoClicked, [&] { info.Start(ShowDoubleTokens(services.views)); }};
@@ -117,8 +117,7 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     On expired{season.CountdownChanged, [&] {
                    if (view && opening.IsTerminated()) opening.Start(TellWhatIsOver(view));
                }};
-    bool hasWonMore = false;  // a gift may hold points, too
-    On won{season.PointsAdded, [&](int) { hasWonMore = true; }};
+    On won{season.PointsAdded, [&](int) { hasNews = true; }};  // a gift may hold points, too
     On fetched{services.prizes.Came, [&] {
                    if (!view || !season.IsOn()) return;
                    if (opening.IsTerminated()) return ShowTaken(*view);
@@ -132,7 +131,10 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
         if (view) view->MakeRoomForTakeAll();
         if (!season.IsOn() || season.feature.IsOver()) close();
         const bool isIdle = opening.IsTerminated() && std::ranges::all_of(claims, &Fiber::IsTerminated);
-        if (view && !view->IsClosing() && isIdle && std::exchange(hasWonMore, false)) opening.Start(PlayOpening(view));
+        if (view && !view->IsClosing() && isIdle && std::exchange(hasNews, false)) {
+            ShowTaken(*view);
+            if (HasLocksToOpen() || SeenPoints() < season.Points()) opening.Start(PlayOpening(view));
+        }
         co_await Frame{};
     }
     opening.Terminate();
