@@ -211,7 +211,7 @@ void MergeGameView::Initialize(MergeGame& played) {
     });
     ArrangeObjectives();
     info->Show(*game);
-    SetShown(&message->GetObject(), false);
+    for (auto& kind : {noSpaceMessage, cantSpawnMessage}) SetShown(&kind->GetObject(), false);
     SetShown(lesson, false);
     SetShown(finger, false);
     HideLesson();
@@ -222,7 +222,7 @@ void MergeGameView::End() {
     subscriptions.clear();
     serving.Terminate();
     leaving.Terminate();
-    floating.Terminate();
+    floating.clear();
     pointing.Terminate();
     explaining.Terminate();
     if (board) board->End();
@@ -276,7 +276,8 @@ void MergeGameView::Handled(const MergeInputResult& result) {
         const auto* consumer = result.FromPiece->Consumer();
         const bool isFull = result.Type == Type::NoRoomForSpawn, isHungry = consumer && !consumer->WasMaxLevelReached;
         const bool isBox = result.FromPiece->Is(PieceRole::RewardBox);
-        ShowMessage(isFull     ? L::Get("No room!")
+        ShowMessage(isFull ? *noSpaceMessage : *cantSpawnMessage,
+                    isFull     ? L::Get("No room!")
                     : isHungry ? L::Get("Hungry!")
                     : isBox    ? L::Get("Empty!")
                                : L::Get("Not yet!"),
@@ -284,34 +285,44 @@ void MergeGameView::Handled(const MergeInputResult& result) {
     }
 }
 
-void MergeGameView::ShowMessage(const std::string& text, Vec3 from) {
+void MergeGameView::ShowMessage(const FloatingMessage& kind, const std::string& text, Vec3 from) {
+    constexpr size_t mostAtOnce = 10;
     const double pause = engine::Clock::Time() - lastMessage;
     const bool isRowOver = messagesInARow >= messagesAmountToTriggerCooldown;
     if (isRowOver && pause < cooldownTimeInSecs) return;
     if (isRowOver || pause >= messagesCountResetToZeroTimeInSecs) messagesInARow = 0;
     ++messagesInARow;
     lastMessage = engine::Clock::Time();
-    floating.Start(FloatMessage(text, from));  // in place of one that still rises
+    std::erase_if(floating, [](auto& one) { return one.IsTerminated(); });
+    if (floating.size() == mostAtOnce) floating.pop_front();
+    floating.emplace_back().Start(FloatMessage(&kind, text, from));
 }
 
-Routine<> MergeGameView::FloatMessage(std::string text, Vec3 from) {
-    Handle<ui::UILabel> label = message;
+Routine<> MergeGameView::FloatMessage(const FloatingMessage* kind, std::string text, Vec3 from) {
+    Object& made = kind->GetObject().Copy(kind->GetObject().Parent());
+    const Handle<FloatingMessage> message = made.Get<FloatingMessage>();
+    const Handle<ui::UILabel> label = made.Get<ui::UILabel>();
     OnExit gone{[label] {
-        if (label) label->GetObject().SetActive(false);
+        if (label) label->GetObject().Destroy();
     }};
     label->SetText(text);
-    label->GetObject().SetActive(true);
+    made.SetActive(true);
     const float middle = board->GetTransform().Position().x, half = ui::GetElementSize(board->GetObject()).x / 2;
-    co_await FiberAnimation::Animate(1.0f, [=](float part) {
+    const auto show = [=](float size, float way) {
         if (!label) return;
-        const float z = label->GetTransform().Position().z;
+        const Vec3 place = from + message->animationPosOffset + message->fadeOutOffset * way;
         // Over the last column it would leave the screen.
         const float room = std::max(half - label->EndOfText().x, 0.0f);
-        const float x = std::clamp(from.x, middle - room, middle + room);
-        label->GetTransform().SetPosition({x, from.y + 40 + 60 * part, z});
-        label->GetTransform().SetLocalScale(std::min(1.0f, 0.4f + part * 6));
-        label->SetAlpha(std::min(1.0f, (1 - part) * 2.5f));
-    });
+        const float x = std::clamp(place.x, middle - room, middle + room);
+        label->GetTransform().SetPosition({x, place.y, label->GetTransform().Position().z});
+        label->GetTransform().SetLocalScale(glm::mix(message->popInInitialLocalScale, Vec3(1), size));
+        label->SetAlpha(1 - std::clamp(way, 0.0f, 1.0f));
+    };
+    co_await FiberAnimation::Animate(message->popInAnimationDuration, message->popInAnimationCurve,
+                                     [=](float part) { show(part, 0); });
+    if (message)
+        co_await FiberAnimation::Animate(message->fadeOutDuration, message->fadeOutAnimationCurve,
+                                         [=](float part) { show(1, part); });
 }
 
 Place PlaceOf(Handle<VisualMergeBoard> board, Coord at) {

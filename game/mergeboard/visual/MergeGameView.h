@@ -88,6 +88,18 @@ using Place = std::function<Vec3()>;
 Place PlaceOf(Handle<VisualMergeBoard> board, Coord at);
 Place PlaceOf(Handle<Object> object);
 
+// Copies of this label pop up over a piece that can't do what it should, then rise and fade.
+class COMPONENT() FloatingMessage : public engine::Component {
+public:
+    FIELD() Vec3 animationPosOffset{0, 40, 0};  // from the piece
+    FIELD() float popInAnimationDuration = 0.1f;
+    FIELD() engine::Curve popInAnimationCurve;
+    FIELD() Vec3 popInInitialLocalScale{0.01f, 0.01f, 0.01f};
+    FIELD() Vec3 fadeOutOffset{0, 60, 0};
+    FIELD() float fadeOutDuration = 0.9f;
+    FIELD() engine::Curve fadeOutAnimationCurve;
+};
+
 class COMPONENT() MergeGameView : public views::UIView {
 public:
     FIELD() Handle<VisualMergeBoard> board;
@@ -97,8 +109,9 @@ public:
     FIELD() Handle<views::AnimatedProgressBar> energyBar;
     FIELD() Handle<ui::UILabel> energyTimer;
     FIELD() Handle<ui::UILabel> timeLeft;  // until everybody goes home
-    FIELD() Handle<ui::UILabel> message;   // rises from a piece that can't do what it should
-    // After so many in a row none comes for a while; a pause of this length begins a new row.
+    FIELD() Handle<FloatingMessage> noSpaceMessage;
+    FIELD() Handle<FloatingMessage> cantSpawnMessage;
+    // After so many messages in a row none comes for a while; a pause of this length begins a new row.
     FIELD() int messagesAmountToTriggerCooldown = 1;
     FIELD() float cooldownTimeInSecs = 1;
     FIELD() float messagesCountResetToZeroTimeInSecs = 0;
@@ -129,7 +142,7 @@ public:
     }
     void Refresh();
     void ArrangeObjectives();
-    void ShowMessage(const std::string& text, Vec3 from);                 // rises from there
+    void ShowMessage(const FloatingMessage& kind, const std::string& text, Vec3 from);
     void ShowLesson(const std::string& text, Place from, Place to = {});  // none: it is tapped
     void RestButtons(bool rest);
     void HideLesson();
@@ -157,7 +170,7 @@ private:
     void Handled(const MergeInputResult& result);
     Routine<> Serve(Handle<ObjectiveView> slot);
     Routine<> SeeOff(Handle<ObjectiveView> slot);
-    Routine<> FloatMessage(std::string text, Vec3 from);
+    Routine<> FloatMessage(const FloatingMessage* kind, std::string text, Vec3 from);
     float HeightOfLesson(float from, float to) const;
     Routine<> ScaleLesson(float to, float duration);
     Routine<> MoveFinger(Place start, Place end);
@@ -165,7 +178,8 @@ private:
 
     MergeGame* game = nullptr;
     std::vector<On> subscriptions;
-    Fiber serving, floating, pointing, explaining;
+    Fiber serving, pointing, explaining;
+    std::list<Fiber> floating;  // messages, the oldest first
     FiberRunner leaving;
     float untilRefresh = 0;
     int messagesInARow = 0;

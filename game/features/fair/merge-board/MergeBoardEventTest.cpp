@@ -107,6 +107,12 @@ protected:
             stages += fmt::format(R"({}{{"currency": 1, "reward": {{"photoRewardId": "{}"}}}})",
                                   stages.empty() ? "" : ",", photo);
     }
+    static std::string Messages(MergeGameView& view) {  // that rise from pieces now
+        std::string all;
+        for (auto* one : view.GetObject().FindAllBelow<FloatingMessage>())
+            all += one->GetObject().Get<ui::UILabel>()->text;
+        return all;
+    }
     static Vec2 OnScreen(MergeGameView& view, Coord at) {
         auto* camera = ui::UICamera::FindCameraForLayer(view.GetObject().layer);
         return Vec2(camera->GetCamera().WorldToScreen(view.board->WorldPosition(at)));
@@ -1454,7 +1460,7 @@ TEST_F(MergeBoardEventTest, WhoHasNoEnergyIsStillToldWhoIsHungry) {
     view.Game()->Select(sheep);
     feature->energy.UseEnergy(feature->energy.CurrentEnergy());
     EXPECT_EQ(view.Game()->HandleInput({at, at}).Type, MergeInputResultType::NoEnergyForSpawn);
-    EXPECT_EQ(view.message->text, "Hungry!");
+    EXPECT_EQ(Messages(view), "Hungry!");
 
     game.Seconds(2);
     for (const char* meal : {"Rose2", "Rose2", "Fruit2", "Fruit2"})
@@ -1465,7 +1471,7 @@ TEST_F(MergeBoardEventTest, WhoHasNoEnergyIsStillToldWhoIsHungry) {
     game.Seconds(1);
     EXPECT_NE(clock.text, "");
     view.Game()->HandleInput({at, at});
-    EXPECT_EQ(view.message->text, "Not yet!") << "it has had enough, and digests";
+    EXPECT_EQ(Messages(view), "Not yet!") << "it has had enough, and digests";
 }
 
 TEST_F(MergeBoardEventTest, WhoseRestIsOverShowsItAndStaysInTheHand) {
@@ -2200,9 +2206,9 @@ TEST(MergeEnergyTest, LaterAttemptsGiveWhatTheLastOneDoes) {
 
 TEST_F(MergeBoardEventTest, AfterSomeMessagesOverPiecesNoneComesForAWhile) {
     auto& view = JoinAsOldHand();
-    const auto say = [&](const char* text) {
-        view.ShowMessage(text, view.board->GetTransform().Position());
-        return view.message->text;
+    const auto say = [&](const std::string& text) {
+        view.ShowMessage(*view.noSpaceMessage, text, view.board->GetTransform().Position());
+        return Messages(view);
     };
     EXPECT_EQ(say("1"), "1");
     EXPECT_EQ(say("2"), "1");
@@ -2212,16 +2218,21 @@ TEST_F(MergeBoardEventTest, AfterSomeMessagesOverPiecesNoneComesForAWhile) {
     view.messagesAmountToTriggerCooldown = 2;
     view.cooldownTimeInSecs = 5;
     view.messagesCountResetToZeroTimeInSecs = 3;
-    EXPECT_EQ(say("4"), "4");
+    EXPECT_EQ(say("4"), "34");
     game.Seconds(4);
-    EXPECT_EQ(say("5"), "4") << "a pause does not end it";
+    EXPECT_EQ(say("5"), "") << "a pause does not end it";
     game.Seconds(1.1f);
     EXPECT_EQ(say("6"), "6");
     game.Seconds(3.1f);
     EXPECT_EQ(say("7"), "7") << "the first of a new row";
-    EXPECT_EQ(say("8"), "8");
-    EXPECT_TRUE(view.message->GetObject().IsActive());
-    EXPECT_EQ(say("9"), "8");
+    EXPECT_EQ(say("8"), "78");
+    EXPECT_EQ(say("9"), "78");
+
+    game.Seconds(6);
+    view.messagesAmountToTriggerCooldown = 100;
+    for (char letter = 'a'; letter < 'l'; ++letter) say({letter});
+    game.Frames(1);
+    EXPECT_EQ(Messages(view), "bcdefghijk") << "the oldest makes room";
 }
 
 }  // namespace features::merge_board
