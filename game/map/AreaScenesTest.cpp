@@ -8,6 +8,7 @@
 #include "game/map/MapTestTypes.h"
 #include "game/map/Pictures.h"
 #include "game/map/spare/AreaSummary.h"
+#include "game/map/spare/NoDownloads.h"
 #include "game/map/spare/Places.h"
 
 using namespace map;
@@ -64,6 +65,19 @@ TEST_F(AreaScenesTest, WhatFailsToLoadComesLater) {
     EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
     EXPECT_EQ(told, "Pond ended");
     EXPECT_EQ(Count("Pond"), 1);
+}
+
+TEST_F(AreaScenesTest, AToolThatNeedsNoDownloadsHearsOfNoFailure) {
+    MapAreaEditorDownloader none;
+    int failures = 0;
+    On failed{none.DownloadError, [&](auto&, auto&) { ++failures; }};
+    MapAreaSceneController tool({none, world.performance, {}, {}});
+    tool.Initialize(world.map.Camera);
+    tool.Load(database);
+    world.Pass(6);
+    EXPECT_FALSE(tool.IsAreaLoaded("Pond"));
+    EXPECT_FALSE(tool.IsStreaming());
+    EXPECT_EQ(failures, 0);
 }
 
 TEST_F(AreaScenesTest, WithoutANetworkNothingIsAskedForAgainAndAgain) {

@@ -183,6 +183,16 @@ TEST_F(StorylinesTest, ToolsThatKnowNoReleaseSeeEveryDay) {
     EXPECT_EQ(tale.AllTasks().size(), 4u);
 }
 
+TEST_F(StorylinesTest, AToolSaysHowManyDaysAVersionOpens) {
+    auto& database = assets.Add<MaxChaptersDatabase>();
+    for (auto& [id, days] : {std::pair("Main", 3), {"Wedding", 1}, {"Main", 4}}) SetMaxChapter(database, id, days);
+    ASSERT_EQ(database.maxChapters.size(), 2u);
+    EXPECT_EQ(database.maxChapters[0].MaxAvailableChapter, 4);
+    for (auto* id : {"Main", "Nobody's"}) RemoveMaxChapter(database, id);
+    ASSERT_EQ(database.maxChapters.size(), 1u);
+    EXPECT_EQ(database.maxChapters[0].StoryId, "Wedding");
+}
+
 TEST_F(StorylinesTest, ASaveOfNewerContentStillStarts) {
     auto& state = *settings.GetSettings<MainStorylinePersistableState>();
     state.CurrentChapter = 9;
