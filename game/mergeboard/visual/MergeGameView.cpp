@@ -368,8 +368,8 @@ Routine<> MergeGameView::HideFinger() {
         if (hand) hand->SetActive(false);
     }};
     const Vec3 size = hand->transform.LocalScale();
-    co_await FiberAnimation::Animate(shrinkOutAnimationDurationInSecs, [=](float part) {
-        if (hand) hand->transform.SetLocalScale(size * (1 - glm::smoothstep(0.0f, 1.0f, part)));
+    co_await FiberAnimation::Animate(shrinkOutAnimationDurationInSecs, shrinkOutAnimationCurve, [=](float part) {
+        if (hand) hand->transform.SetLocalScale(size * (1 - part));
     });
 }
 Routine<> MergeGameView::ScaleLesson(float to, float duration) {
@@ -389,8 +389,8 @@ Routine<> MergeGameView::MoveFinger(Place start, Place end) {
     const Vec2 tip(26, -30);
     const float edge = board->GetTransform().Position().x + ui::GetElementSize(board->GetObject()).x / 2;
     const float side = std::max(start().x, (end ? end : start)().x) + 2 * tip.x > edge ? -1.0f : 1.0f;
-    const auto grown = [](float time, float duration) {
-        return time < duration ? glm::smoothstep(0.0f, duration, time) : 1.0f;
+    const auto done = [](float time, float duration, const engine::Curve& curve) {
+        return FiberAnimation::EvaluateNormalized(curve, time < duration ? std::max(time / duration, 0.0f) : 1);
     };
     const float popIn = popInAnimationDurationInSecs, shrinkOut = shrinkOutAnimationDurationInSecs;
     for (float time = 0; hand; time += engine::Clock::FrameTime()) {
@@ -401,7 +401,8 @@ Routine<> MergeGameView::MoveFinger(Place start, Place end) {
         const float press = !end ? 0.5f - 0.5f * std::cos(time * 7) : part > 0.15f && part < 0.85f ? 1.0f : 0.0f;
         const float z = hand->transform.Position().z;
         hand->transform.SetPosition({Vec2(from) + (Vec2(to) - Vec2(from)) * way + tip * Vec2(side, 1), z});
-        const float size = std::min(grown(there, popIn), end ? grown(drag - there, shrinkOut) : 1);
+        const float gone = end ? done(there - (drag - shrinkOut), shrinkOut, shrinkOutAnimationCurve) : 0;
+        const float size = done(there, popIn, popInAnimationCurve) * (1 - gone);
         const float scale = (1.1f - 0.14f * press) * size;
         hand->transform.SetLocalScale({side * scale, scale, 1});
         co_await Frame{};

@@ -121,8 +121,11 @@ public:
     FIELD() Handle<Object> lesson;                      // a sentence, and a finger that shows the way
     FIELD() Handle<ui::UILabel> lessonText;
     FIELD() Handle<Object> finger;
-    FIELD() float popInAnimationDurationInSecs = 0.25f;  // of the finger
+    // How the finger comes and leaves.
+    FIELD() float popInAnimationDurationInSecs = 0.25f;
     FIELD() float shrinkOutAnimationDurationInSecs = 0.25f;
+    FIELD() engine::Curve popInAnimationCurve = engine::Curve::EaseInOut();
+    FIELD() engine::Curve shrinkOutAnimationCurve = engine::Curve::EaseInOut();  // 1 once it has gone
 
     BUTTON(BuyEnergy) Event<> BuyEnergyClicked;
     BUTTON(OpenShop) Event<> ShopClicked;

@@ -925,6 +925,13 @@ TEST_F(MergeBoardEventTest, TheHandThatShowsADragComesAndLeavesAndNeverJumps) {
         last = place;
     }
     EXPECT_EQ(visits, 2);
+
+    view.popInAnimationCurve = engine::Curve({{0, 0}, {0.5f, 2}, {1, 1}});  // as the template wants it
+    view.ShowLesson("", PlaceOf(view.board, from));
+    float largest = 0;
+    for (int frame = 0; frame < 30; ++frame, game.Frames(1)) largest = std::max(largest, hand.LocalScale().y);
+    EXPECT_GT(largest, 1.8f);
+    EXPECT_LT(hand.LocalScale().y, 1.2f);
 }
 
 TEST_F(MergeBoardEventTest, ALessonGoesWithWhatItIsAbout) {
