@@ -71,6 +71,7 @@ void UILabel::EndChangeBatch() {
 // every frame.
 struct UILabel::Fit {
     const UIFont* font = nullptr;
+    int fontVersion = 0;
     std::string text;
     Vec2 area{0, 0};
     float height = 0;
@@ -196,9 +197,9 @@ void UILabel::MarkAsChanged() {
 }
 
 const FittedText& UILabel::FindFit(Fit& last, UIFont& with, const PrintOptions& options) const {
-    if (last.font != &with || last.text != text || last.area != options.area || last.height != textHeight ||
-        last.isMultiLine != multiLine || last.isEncoded != supportEncoding) {
-        last = {&with, text, options.area, textHeight, multiLine, supportEncoding, {}};
+    if (last.font != &with || last.fontVersion != with.Version() || last.text != text || last.area != options.area ||
+        last.height != textHeight || last.isMultiLine != multiLine || last.isEncoded != supportEncoding) {
+        last = {&with, with.Version(), text, options.area, textHeight, multiLine, supportEncoding, {}};
         last.found = with.FitText(supportEncoding ? with.ConvertSpriteEncodingToUnicode(text) : engine::ToUtf16(text),
                                   options, textHeight, multiLine);
     }

@@ -5,8 +5,10 @@
 #include "engine/base/LetterGroups.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Font.h"
+#include "engine/scene/Scene.h"
 #include "game/foundation/LineEnds.h"
 #include "game/foundation/RightToLeft.h"
+#include "game/ui/Label.h"
 #include "game/ui/Settings.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/UIMath.h"
@@ -148,6 +150,12 @@ Handle<Material> UIFont::GetMaterials(int index) {
     return index == 1 && !embeddedSprites.empty() && settings && settings->defaultAtlas
                ? settings->defaultAtlas->SpriteMaterial()
                : nullptr;
+}
+
+void UIFont::MarkAsDirty() {
+    ++version;
+    for (auto* label : engine::Scene::FindAll<UILabel>())
+        if (label->UsedFont() == this) label->MarkAsChanged();
 }
 
 std::optional<GlyphInfo> UIFont::EmbeddedSpriteInfo(const EmbeddedSprite& embedded, float size) {

@@ -99,6 +99,9 @@ public:
 
     Handle<Material> GetMaterials(int index);  // 1: the pictures' atlas
 
+    void MarkAsDirty();  // one of its members has changed: labels that show it are laid out anew
+    int Version() const { return version; }
+
     // Lays the text out and gives its extent; only measures without a mesh.
     Vec2 Print(std::u16string_view text, float size, const PrintOptions& options, MeshData* mesh,
                const FontTransformation& transformation = {});
@@ -116,6 +119,7 @@ private:
     std::u16string BreakAtSentences(std::u16string_view text, float areaWidth, float size, std::u16string evenly);
     std::optional<GlyphInfo> TryGetGlyphInfo(char32_t character, float size, bool calcOnly);
     std::optional<GlyphInfo> EmbeddedSpriteInfo(const EmbeddedSprite& sprite, float size);
+    int version = 0;
 };
 
 }  // namespace ui

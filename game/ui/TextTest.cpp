@@ -380,6 +380,16 @@ TEST_F(Labels, HearOfRebuiltFontsWheneverTheyGotThem) {
     label.GetObject().DestroyNow();
 }
 
+TEST_F(Labels, AreLaidOutAnewWhenTheirFontHasChanged) {
+    UILabel& label = Add("ab\nab", {200, 100});
+    Frames(1);
+    EXPECT_EQ(label.ShownSize(), 50);
+    letters.font.lineSpacingModifier = 1;
+    letters.font.MarkAsDirty();
+    Frames(1);
+    EXPECT_NEAR(label.ShownSize(), 100 / 3.f, 0.5f);
+}
+
 TEST_F(Labels, MayHaveAMaterialOfTheirOwnAsMayTheirCopies) {
     UILabel& label = Add("ab", {100, 50});
     Frames(1);
