@@ -84,8 +84,10 @@ void AttachmentClaimer::GiveItems(const std::vector<ItemAmount>& items, Shows& s
                (item == InventoryItem::SeasonPassTicket &&
                 (needs.season.HasTicket() || Contains(given, item, &ItemAmount::ItemId)));
     };
+    const auto animals = needs.assets.LoadAsset<pets::PetDatabase>();
     for (auto& item : items) {
-        if (item.Amount > 0 && !hasAlready(item.ItemId)) given.push_back(item);
+        const bool isAnimal = animals && animals->GetPet(item.ItemId);  // there is one of each, whatever is sent
+        if (item.Amount > 0 && !hasAlready(item.ItemId)) given.push_back({item.ItemId, isAnimal ? 1 : item.Amount});
         if (item.Amount < 0)
             needs.inventory.Consume(item.ItemId, -std::max(item.Amount, -needs.inventory.GetAmount(item.ItemId)),
                                     supportGift);

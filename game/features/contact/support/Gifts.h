@@ -11,6 +11,9 @@
 #include "game/feature/RewardGiver.h"
 #include "game/foundation/Routine.h"
 
+namespace content {
+class IVistelAssetLoader;
+}
 namespace economy {
 class InventoryService;
 class VisualInventory;
@@ -64,6 +67,7 @@ struct AttachmentClaimer : composition::SystemComposer {
         story::StoryProps& built;
         story::StoryEvents& tasks;
         pets::PetInventory& pets;
+        content::IVistelAssetLoader& assets;
         piggy_bank::PiggyBank& piggyBank;
         season::SeasonPass& season;
         merge_board::MergeBoardEvent& fair;

@@ -285,7 +285,7 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     support->Write("Hello");
     game.Seconds(1);
     const int coins = Coins(), stars = inventory.GetAmount(InventoryItem::Star);
-    AtDesk({"next", "All of it", "Coin=20", "level_progression=8", "AdsOff=1", "Rabbit=1", "story_day=900"});
+    AtDesk({"next", "All of it", "Coin=20", "level_progression=8", "AdsOff=1", "Rabbit=3", "story_day=900"});
     game.world->file.Do(
         "UPDATE supportLetter SET text = replace(text, '\"AdsOff\"', '\"AdsOff\",\"amount\":1},{\"name\":\"Unheard\"') "
         "WHERE sender = 'support'");
@@ -296,6 +296,7 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     EXPECT_EQ(levels.CurrentLevel(), 7);
     EXPECT_EQ(inventory.GetAmount(InventoryItem::Star), stars + 3);
     EXPECT_TRUE(game.Get<pets::PetInventory>().IsPetUnlocked("Rabbit"));
+    EXPECT_EQ(inventory.GetAmount("Rabbit"), 1) << "nobody has three of them";
     for (auto& gift : support->messages.back().Attachments)
         EXPECT_EQ(gift.Claimed, gift.Name != "Unheard") << gift.Name;
 
