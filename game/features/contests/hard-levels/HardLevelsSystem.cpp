@@ -6,6 +6,7 @@
 namespace features::hard_levels {
 
 std::optional<Json> HardLevelsSystem::Upgrade(Json meta, int from) {
+    if (from < 0) return std::nullopt;
     if (from == 1) meta["DefaultNormalLevelDecrease"] = Json(meta["DefaultDecrease"]);  // a new entry moves the others
     return meta;
 }

@@ -38,6 +38,7 @@ std::string LevelRushSystem::Reminder(int secondsLeft) {
 }
 
 std::optional<Json> LevelRushSystem::Upgrade(Json meta, int from) {
+    if (from < 0) return std::nullopt;
     if (from == 0) meta["MinimumLevelsRemaining"] = 20;
     return meta;
 }

@@ -13,6 +13,7 @@ static std::string TagOf(const std::string& calendar, int dayIndex) {
 }
 
 std::optional<Json> LevelCalendarSystem::Upgrade(Json meta, int from) {
+    if (from < 0) return std::nullopt;
     for (auto& one : meta["Days"].Items()) {
         Json& day = const_cast<Json&>(one);
         if (from == 1) day["requiredCompletedLevels"] = 1;

@@ -399,6 +399,10 @@ TEST_F(LevelCalendarTest, AScheduleOfAnEarlierFormKeepsItsRewards) {
     const auto rewards = all[0]->Days.at(0).DayRewards.All();
     ASSERT_EQ(rewards.size(), 1u);
     EXPECT_EQ(rewards[0].Amount, 7);
+
+    month.MetaVersion = -1;
+    game.Schedule({month});
+    EXPECT_TRUE(feature->event.AllMetaData().empty()) << "there was no such form";
 }
 
 }  // namespace
