@@ -116,6 +116,7 @@ Routine<> HardLevelsSystem::EndWith(views::IViewPresentation& views, std::string
     const bool hasPlayed = event.Data()->Progress > 0 || event.Data()->LastLevelFailed;
     if (view.words && !hasPlayed) view.words->SetText(L::Get("See you next time."));  // it may have begun by itself
     if (view.trail) view.trail->Show(needs.inventory, Rewards(), event.Data()->Progress);
+    if (view.presents) view.ShowPresents(static_cast<int>(Rewards().size()));
     co_await views::Ask<bool>(views, view, {{view.dismissClicked, true}});
     event.End(id);
 }

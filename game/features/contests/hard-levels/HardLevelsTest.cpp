@@ -263,6 +263,7 @@ TEST_F(HardLevelsTest, PresentsAreGivenOnceAndTheLastOneEndsIt) {
         Build();
         game.ShowMap();
         game.Play("until HardLevelsCompletedPopup");
+        EXPECT_EQ(game.Await<HardLevelsView>().presents->Children().size(), 2u);
     }
     game.Play("tap HardLevelsCompletedPopup(Clone)/panel/ok\ngone HardLevelsCompletedPopup\nwait 1");
     EXPECT_FALSE(feature->event.Data());

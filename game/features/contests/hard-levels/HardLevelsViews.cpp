@@ -5,10 +5,19 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
 #include "game/views/ViewManager.h"
 
 namespace features::hard_levels {
+
+void HardLevelsView::ShowPresents(int count) const {
+    for (int i = 0; i < count; ++i) {
+        const auto& present = Create<PresentSprite>("HardLevels/Rewards/HardLevelsTakenPresent", presents.Get());
+        present.Show(i);
+        if (i == count - 1) present.picture->SetSprite("ChestGoldOpen");
+    }
+}
 
 void HardLevelsStartView::Initialize(int levels) { mainLabel->SetText(L::Format(mainText, levels)); }
 

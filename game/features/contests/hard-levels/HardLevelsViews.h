@@ -20,8 +20,10 @@ public:
     FIELD(0) Handle<views::TimerWithLabel> timer;
     FIELD(0) Handle<ui::UILabel> words;                // at its end
     FIELD(0) Handle<HardLevelsProgressDisplay> trail;  // how far he has come
+    FIELD(0) Handle<Object> presents;                  // all that he has won
     BUTTON(OkButtonClicked) Event<> okButtonClicked;
     BUTTON(DismissClicked) Event<> dismissClicked;
+    void ShowPresents(int count) const;
 };
 
 // The invitation.
