@@ -111,10 +111,20 @@ Offers::Pictures ConsecutiveOffers::PicturesOf(const std::string& id) const {
     return pictures;
 }
 
+static std::string ProblemOfTemplate(const ConsecutiveOfferMetaData& chain) {
+    const std::string& name = chain.Overview.ConsecutiveOfferTemplate;
+    const auto* look = ChainTemplate::Find(name);
+    if (!look) return fmt::format("Not supported template=({})", name);
+    if (look->offers == std::ssize(chain.Offers)) return "";
+    return fmt::format("Wrong number of offers configured. Expected=({}); Configured=({})", look->offers,
+                       chain.Offers.size());
+}
+
 std::string ConsecutiveOffers::ProblemOf(const std::string& id) const {
     const auto meta = live.Meta(id);
     auto problems = ProblemsOfOffers(*meta);
     problems.push_back(ProblemOfPrize(id, *meta));
+    problems.push_back(ProblemOfTemplate(*meta));
     return Joined(std::move(problems));
 }
 
@@ -131,13 +141,6 @@ std::vector<std::string> ConsecutiveOffers::ProblemsOfOffers(const ConsecutiveOf
     for (auto& offer : offers)
         if (!offer.AnalyticsId.empty() && !names.insert(offer.AnalyticsId).second)
             problems.push_back(fmt::format("Duplicated AnalyticId=({})", offer.AnalyticsId));
-    const std::string& name = chain.Overview.ConsecutiveOfferTemplate;
-    const auto* look = ChainTemplate::Find(name);
-    if (!look)
-        problems.push_back(fmt::format("Not supported template=({})", name));
-    else if (look->offers != std::ssize(offers))
-        problems.push_back(fmt::format("Wrong number of offers configured. Expected=({}); Configured=({})",
-                                       look->offers, offers.size()));
     return problems;
 }
 

@@ -290,15 +290,15 @@ TEST_F(ChainInGameTest, OneThatWasWrittenForOlderGamesIsThereToo) {
 
 TEST_F(ChainInGameTest, TheConsoleNamesAllThatIsWrongWithAChain) {
     auto chain = Offer("chain", "[]");
-    chain.Meta["overview"]["ConsecutiveOfferTemplate"] = "ThreeOffers";
+    chain.Meta["overview"]["ConsecutiveOfferTemplate"] = "ThreeOffersPlusPrize";
     chain.Meta["offers"] = Json::Parse(R"([
         {"analyticsId": "a", "specialOfferType": 2, "coinOrStarPrice": "9999999999", "reward": [{"Type": "Coin", "Amount": 1}]},
         {"analyticsId": "a", "specialOfferType": 1, "coinOrStarPrice": "-5"}])");
     game.Schedule({chain});
-    EXPECT_EQ(
-        game.Get<ConsecutiveOffersSystemBuilder>().live.missing(),
-        "chain: SubOffer #0 a = (9999999999) is no price , SubOffer #1 a = Coin price should not be negative , "
-        "No rewards , Duplicated AnalyticId=(a) , Wrong number of offers configured. Expected=(3); Configured=(2)  ");
+    EXPECT_EQ(game.Get<ConsecutiveOffersSystemBuilder>().live.missing(),
+              "chain: SubOffer #0 a = (9999999999) is no price , SubOffer #1 a = Coin price should not be negative , "
+              "No rewards , Duplicated AnalyticId=(a) , No prize configured for template with final prize. "
+              "Template=(ThreeOffersPlusPrize) , Wrong number of offers configured. Expected=(3); Configured=(2)  ");
 }
 
 TEST_F(ChainInGameTest, ItCostsWhatItsButtonSaysAlsoIfTheServiceChangesThePriceMeanwhile) {
