@@ -220,24 +220,23 @@ static bool IsForNow(const Message& message) {
 // A letter for which the service has no answer holds up no other.
 Routine<> UserSupport::ClaimAll(bool isReading, std::string onlyOf) {
     for (auto& claim : claimed.All())
-        if (!co_await Claim(claim, isReading)) co_return;
+        if (!co_await AskFor(claim, isReading)) co_return;
     for (const Message& message : std::vector(messages)) {
         if (!isReading && !IsForNow(message)) continue;
-        if (message.HasPendingBackup()) continue;  // that would take them away again
-        if (Contains(claimed.All(), message.Id, &backend::ClaimAttachmentsParameters::MessageId))
-            continue;  // asked for just now
-        backend::ClaimAttachmentsParameters wanted{message.Id, {}};
+        if (message.HasPendingBackup()) continue;                              // that would take them away again
+        if (Contains(claimed.All(), message.Id, &Claim::MessageId)) continue;  // asked for just now
+        Claim wanted{{message.Id, {}}, message.IsSilent()};
         for (auto& gift : message.Attachments)
             if (!gift.Claimed && needs.gifts.Supports(gift.Name)) wanted.AttachmentNames.push_back(gift.Name);
         if (wanted.AttachmentNames.empty()) continue;
         if (onlyOf.empty() ? !tried.insert(JsonSerializer::Encode(wanted)).second : message.Id != onlyOf) continue;
-        if (!co_await Claim(std::move(wanted), isReading)) co_return;
+        if (!co_await AskFor(std::move(wanted), isReading)) co_return;
     }
     const auto again = std::exchange(claimsAgain, {});
     if (again && !restoring.Exists()) co_await ClaimAll(*again, {});
 }
 
-Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, bool isReading) {
+Routine<bool> UserSupport::AskFor(Claim wanted, bool isReading) {
     if (!claimed.Keep(wanted)) {
         tried.erase(JsonSerializer::Encode(wanted));
         co_return false;
@@ -248,14 +247,13 @@ Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, boo
     auto his = reply.result.ClaimedAttachments;
     std::erase_if(his, [](auto& gift) { return !gift.Claimed; });
     const auto message = std::ranges::find(messages, wanted.MessageId, &Message::Id);
-    const bool isSilent = message != messages.end() && message->IsSilent();
     if (message != messages.end())
         for (auto& gift : message->Attachments) gift.Claimed |= Contains(his, gift.Name, &backend::Attachment::Name);
     std::vector<ItemAmount> gifts;
     for (auto& gift : his)
         if (taken->Add(wanted.MessageId + "/" + gift.Name)) gifts.push_back({gift.Name, gift.Amount});
     Given.Raise(gifts);
-    auto show = needs.gifts.Claim(std::move(gifts), isSilent);
+    auto show = needs.gifts.Claim(std::move(gifts), wanted.IsSilent);
     Updated.Raise();
     if (isReading)
         co_await std::move(show);

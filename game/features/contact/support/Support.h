@@ -45,6 +45,11 @@ struct Outbox {
     KEY("letters") std::vector<Outgoing> Letters;
 };
 
+// Asked for, and not answered. Its letter may not be at hand when the answer comes, so it says itself what is shown then.
+struct Claim : backend::ClaimAttachmentsParameters {
+    KEY("silently") bool IsSilent = false;
+};
+
 enum class Settled { NotYet, Here, Elsewhere };  // the last also if the service refuses it
 enum class Sent;
 
@@ -97,9 +102,8 @@ struct UserSupport : composition::SystemComposer {
 
     const PlayersRecord<UserDetails> user{needs.settings, needs.storage, "UserSupport", "_User"};
     const PlayersRecord<Outbox> outbox{needs.settings, needs.storage, "UserSupport", "Outbox"};
-    // Asked for, and not answered: each is asked again, word for word.
-    const PlayersList<backend::ClaimAttachmentsParameters> claimed{needs.settings, needs.storage, "UserSupport",
-                                                                   "Claimed"};
+    // Each is asked again, word for word.
+    const PlayersList<Claim> claimed{needs.settings, needs.storage, "UserSupport", "Claimed"};
     const persistence::Saved<TakenGifts> taken{needs.settings};
     const PlayersRecord<BackupRestoreStatus> restoring{needs.settings, needs.storage, "UserSupport",
                                                        "BackupRestoreStatus"};
@@ -119,7 +123,7 @@ private:
     Routine<Sent> SendOne(Outgoing letter);
     void Refuse(const Outgoing& letter);
     Routine<> ClaimAll(bool isReading, std::string onlyOf);
-    Routine<bool> Claim(backend::ClaimAttachmentsParameters wanted, bool isReading);  // false: there is no line
+    Routine<bool> AskFor(Claim wanted, bool isReading);  // false: there is no line
     Routine<> ShowGifts();
 };
 

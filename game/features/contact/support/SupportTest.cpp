@@ -5,6 +5,7 @@
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/ApplicationTestTypes.h"
+#include "engine/scene/Scene.h"
 #include "game/accounts/Account.h"
 #include "game/accounts/Profile.h"
 #include "game/backend/BackendTestTypes.h"
@@ -414,6 +415,26 @@ TEST_F(SupportTest, AGiftThatNobodyAnswersForHoldsUpNoOther) {
     game.backend.answers.erase(backend::UserSupportConversationsClaimAttachments.path);
     Kill();
     EXPECT_EQ(claim(), 111);
+}
+
+// He has read his letters elsewhere by then, so the game hears no more of the one that it came with.
+TEST_F(SupportTest, ASilentGiftIsNotShownEitherIfItsAnswerComesAfterANewStart) {
+    const std::string claim = backend::UserSupportConversationsClaimAttachments.path;
+    support->Write("Hello");
+    game.Seconds(1);
+    const int coins = Coins();
+    AtDesk({"own", "For the wait", "Coin=50", "silently"});
+    game.backend.answers[claim] = [](const Json&) { return Json::Parse(R"({"returnCode": -1})"); };
+    Finish(support->AskForNews());
+    game.Seconds(1);
+    EXPECT_TRUE(support->claimed.Exists());
+    game.own.Ask(backend::UserSupportConversationsSetRead);
+    game.backend.answers.erase(claim);
+    Kill();
+    EXPECT_EQ(Coins(), coins + 50);
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(engine::Scene::Find("BasicRewardView(Clone)"));
 }
 
 TEST_F(SupportTest, AGiftIsHisOnceThoughTheServiceGoesBackToAnOlderCopy) {
