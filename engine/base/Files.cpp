@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/base/Log.h"
+
 namespace engine {
 
 namespace fs = std::filesystem;
@@ -95,6 +97,7 @@ void Files::Rename(const std::string& from, const std::string& to) {
 void Files::Delete(const std::string& path) {
     std::error_code error;
     fs::remove_all(path, error);
+    if (error && Exists(path)) LogWarning("Not all of '{}' could be deleted: {}", path, error.message());
 }
 
 int64_t Files::WrittenAt(const std::string& path) {

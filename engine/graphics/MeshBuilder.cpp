@@ -20,9 +20,14 @@ void MeshBuilder::AddRing(const Matrix& world, const Vec2& size, const Rect& are
     add(-1, 1, area.x, area.Top());
 }
 
+void MeshBuilder::AddIndex(size_t vertex) {
+    if (vertex > std::numeric_limits<uint16_t>::max()) throw std::length_error("A mesh has too many vertices");
+    mesh.indices.push_back(static_cast<uint16_t>(vertex));
+}
+
 void MeshBuilder::AddTriangles(size_t first, std::initializer_list<std::array<int, 3>> triangles, bool flip) {
     for (auto [a, b, c] : triangles)
-        for (int index : {a, flip ? c : b, flip ? b : c}) mesh.indices.push_back(static_cast<uint16_t>(first + index));
+        for (int index : {a, flip ? c : b, flip ? b : c}) AddIndex(first + static_cast<size_t>(index));
 }
 
 void MeshBuilder::AddQuad(const Matrix& world, const Vec2& size, const Rect& textureCoords, const Color& color,
@@ -51,7 +56,7 @@ void MeshBuilder::TransformVertices(const Matrix& world) {
 void MeshBuilder::Combine(const MeshBuilder& source) {
     const size_t first = mesh.vertices.size(), count = source.mesh.indices.size();
     mesh.vertices.insert(mesh.vertices.end(), source.mesh.vertices.begin(), source.mesh.vertices.end());
-    for (size_t i = 0; i < count; ++i) mesh.indices.push_back(static_cast<uint16_t>(first + source.mesh.indices[i]));
+    for (size_t i = 0; i < count; ++i) AddIndex(first + source.mesh.indices[i]);
 }
 
 }  // namespace engine

@@ -5,7 +5,8 @@
 namespace engine {
 
 // Gathers textured quads: edges of boards, masks, planes of the map. Sizes are half sizes; a texture's area counts from
-// its lower left corner. A flipped quad has its triangles the other way round, for who looks at it from behind.
+// its lower left corner. A flipped quad has its triangles the other way round, for who looks at it from behind. One mesh
+// can't have more than 65,536 vertices: what would be too much throws a std::length_error.
 class MeshBuilder {
 public:
     Mesh mesh;
@@ -21,6 +22,7 @@ public:
 
 private:
     void AddRing(const Matrix& world, const Vec2& size, const Rect& textureCoords, const Color& color);
+    void AddIndex(size_t vertex);
     void AddTriangles(size_t first, std::initializer_list<std::array<int, 3>> triangles, bool flip);
 };
 

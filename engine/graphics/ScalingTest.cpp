@@ -48,4 +48,8 @@ TEST(ScalingTest, MeshBuilder) {
     other.AddQuad(Matrix(1), {1, 1}, {0, 0, 1, 1}, white);
     other.AddQuad(Matrix(1), {1, 1}, {0, 0, 1, 1}, white, true);
     EXPECT_EQ(other.mesh.indices, (std::vector<uint16_t>{0, 2, 1, 0, 3, 2, 4, 5, 6, 4, 6, 7}));
+
+    while (other.mesh.vertices.size() < 65'536) other.AddQuad(Matrix(1), {1, 1}, {0, 0, 1, 1}, white);
+    EXPECT_EQ(other.mesh.indices.back(), 65'534);
+    EXPECT_THROW(other.Combine(builder), std::length_error);
 }
