@@ -48,6 +48,7 @@ SettingsState SettingsState::From(const Json& privateSettings) {
             inventory.Get("BoosterBomb"), inventory.Get("BoosterRocket"),     inventory.Get("BoosterMagic")};
 }
 
+// A line for each, also of long ones.
 std::string SettingsState::ToText() const {
     std::string text;
     for (auto [label, count] : {std::pair(L::Get("Level"), Level + 1),
@@ -56,7 +57,7 @@ std::string SettingsState::ToText() const {
                                 {L::Get("Bombs"), Bomb},
                                 {L::Get("Rockets"), Rocket},
                                 {L::Get("Flasks"), Magic}})
-        text += fmt::format("•\u00A0{}:\u00A0{}\n", label, count);  // a line for each, also of long ones
+        text += fmt::format("•\u00A0{}:\u00A0{}\n", label, L::FormatNumber(count));
     return text;
 }
 
