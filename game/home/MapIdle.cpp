@@ -27,7 +27,11 @@ MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& p
            }),
       foreground(life.ApplicationWillEnterForeground, [this] { PlayerReturns(); }),
       news(features.NewsCame, [this] { isWaitingToRunHook = isWaitingForNews = true; }),
-      paid(story.TaskCompletedByCurrency, [this] { jumps.Terminate(); }),
+      paid(story.TaskCompletedByCurrency,
+           [this] {
+               jumps.Terminate();
+               this->buttons.DropNews();
+           }),
       scene(story.TaskStarted, [this] {
           hasSeenScene = true;
           this->placements.SetOverrideCategoryViewLimit(liveops::PlacementCategory::Monetization, 0);

@@ -81,6 +81,11 @@ Routine<> ButtonAreaRegistration::PlayNews() {
         if (each.button && each.button->GetObject().IsActiveInHierarchy()) co_await each.play();
 }
 
+void ButtonAreaRegistration::DropNews() {
+    std::vector<News> dropped;
+    NewsRequested.Raise(dropped);
+}
+
 std::unique_ptr<ButtonAreaRegistrar> ButtonAreaRegistration::Register(
     ButtonAreaRegistrant registrant, std::vector<IButtonRegistrationCondition*> conditions) {
     return std::make_unique<ButtonAreaRegistrar>(

@@ -111,6 +111,7 @@ public:
     };
     Event<std::vector<News>&> NewsRequested;
     Routine<> PlayNews();
+    void DropNews();  // what buttons would have jumped for is no news any more
 
     std::unique_ptr<ButtonAreaRegistrar> Register(ButtonAreaRegistrant registrant,
                                                   std::vector<IButtonRegistrationCondition*> conditions);
