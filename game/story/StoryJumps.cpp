@@ -54,8 +54,10 @@ std::string DescribeStory(const TaskRunner& runner, const StorylineProgressionCo
                           const content::ContentRevision& content) {
     const auto& main = stories.GetMainStorylineProgression();
     const auto* task = runner.Present ? runner.Present : main.GetLastCompletedTask();
-    return fmt::format("day {}, {} '{}' ({}), version {}, content {}", task ? task->Chapter : main.CurrentChapter(),
-                       runner.Present ? "plays" : "last", task ? task->Title : "", task ? task->TemplateFileName : "",
+    const std::string latest = task ? fmt::format("{} '{}' (day {}, {})", runner.Present ? "plays" : "last",
+                                                  task->Title, task->Chapter, task->TemplateFileName)
+                                    : "nothing has been played yet";
+    return fmt::format("day {}, {}, version {}, content {}", main.CurrentChapter(), latest,
                        platform::SystemInfo::GetVersionCode(), content.Describe());
 }
 
