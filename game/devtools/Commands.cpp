@@ -62,7 +62,8 @@ void GoToLevelNumber(levelplay::MainLevelsManager& levels, levelplay::BoosterMod
 std::string GoToDay(story::StoryProgressCheater& story, int dayNumber) { return story::GoToStory(story, dayNumber); }
 
 std::string SkipIntro(levelplay::MainLevelsManager& levels, story::StorylineProgressionCollection& storylines,
-                      InventoryService& inventory) {
+                      InventoryService& inventory, tutorials::Tutorials& tutorials) {
+    tutorials.PutAway();  // it tells of the first star
     levels.SetCurrentLevel(std::max(levels.CurrentLevel(), 2));
     auto& main = storylines.GetMainStorylineProgression();
     while (auto* intro = main.GetFirstPendingIntroTask()) main.CompleteTask(*intro);

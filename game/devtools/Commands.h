@@ -50,7 +50,7 @@ COMMAND("Level", "Goto level number; its new boosters count as presented") void 
 COMMAND("Day", "Goto day (Day 1, Day 3, etc) ") std::string GoToDay(story::StoryProgressCheater& story, int dayNumber);
 COMMAND("SkipIntro", "Past the beginning: two levels are won, the story is open, and there are 100 stars") std::string
 SkipIntro(levelplay::MainLevelsManager& levels, story::StorylineProgressionCollection& storylines,
-          InventoryService& inventory);
+          InventoryService& inventory, tutorials::Tutorials& tutorials);
 COMMAND("EnablePlacements", "Set to false to prevent new placements from running") void EnablePlacements(
     liveops::Placements& placements, bool enable);
 COMMAND("EnableTutorials", "Set to false to prevent new tutorials from running") void EnableTutorials(

@@ -216,10 +216,13 @@ UIView* Tutorials::FindView(const std::string& name) const {
     return nullptr;
 }
 
-bool Tutorials::CanRunTutorialDefinition(const TutorialDefinition& definition) const {
-    // One that waits for a view that does not come gives way.
+bool Tutorials::IsComing() const {
     constexpr double patience = 3;
-    if (running && !(isWaitingForView && Clock::Time() > waitingSince + patience)) return false;
+    return running && isWaitingForView && Clock::Time() <= waitingSince + patience;
+}
+
+bool Tutorials::CanRunTutorialDefinition(const TutorialDefinition& definition) const {
+    if (IsOnScreen() || IsComing()) return false;  // one that waits for a view that does not come gives way
     if (definition.steps.empty() || std::ranges::count(config->BlacklistedTutorials, definition.name)) return false;
     if (putAway.contains(definition.name)) return false;
     if (HasCompletedTutorial(definition.persistId) || !FindView(definition.steps[0].viewName)) return false;
@@ -267,7 +270,9 @@ Routine<> Tutorials::Run(TutorialDefinition definition) {
     analytics.LogEvent(TutorialStartedAnalyticsEvent{
         .TutorialName = definition.name, .FolderId = definition.stepsFolderGuid, .ConditionId = condition});
     bool isWhole = true;
+    isPutAway = false;
     for (auto& step : definition.steps) {
+        if (IsLeftOut(step)) continue;
         auto report = [&](const char* action) {
             analytics.LogEvent(TutorialStepAnalyticsEvent{
                 .TutorialStepName = step.stepName, .ViewName = step.viewName, .StepAction = action});
@@ -286,6 +291,12 @@ Routine<> Tutorials::Run(TutorialDefinition definition) {
     if (!isWhole) co_return;  // statistics count who has seen all of it
     analytics.LogEvent(TutorialEndedAnalyticsEvent{
         .TutorialName = definition.name, .FolderId = definition.stepsFolderGuid, .ConditionId = condition});
+}
+
+bool Tutorials::IsLeftOut(const TutorialStep& step) const {
+    const auto* view = step.onlyIfThere ? FindView(step.viewName) : nullptr;
+    const auto* target = view ? FindInView(*view, step.target) : nullptr;
+    return view && !(target && target->IsActiveInHierarchy());
 }
 
 // What is to be lit may lie in a list, further down than one sees.
@@ -396,9 +407,8 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
                std::ranges::all_of(triggers, [](auto& one) { return one && one->CanStillComplete(); });
     };
     int framesWithoutIt = 0;  // a press that closes the view counts, and is heard a frame later
-    bool isPutAway = false;
     co_await FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(waits)), [&] {
-        isPutAway = curtain.above && views.IsEscapeKeyDownAndAvailable(curtain.above->GetObject().layer);
+        isPutAway |= curtain.above && views.IsEscapeKeyDownAndAvailable(curtain.above->GetObject().layer);
         return !isPutAway && finished < needed && (isThere() || ++framesWithoutIt < 3);
     });
     if (isPutAway) putAway.insert(running->name);
@@ -438,8 +448,8 @@ void ViewTutorialsClientSystem::ReportIfStuck(const story::ITaskInfo& task) cons
 }
 
 Routine<> ViewTutorialsClientSystem::WaitForTutorial(bool& breakFlow) {
-    while (needs.tutorials.IsOnScreen()) {
-        breakFlow = true;
+    while (needs.tutorials.IsOnScreen() || needs.tutorials.IsComing()) {
+        breakFlow |= needs.tutorials.IsOnScreen();
         co_await Frame{};
     }
 }

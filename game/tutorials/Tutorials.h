@@ -46,6 +46,7 @@ struct TutorialStep {
     FIELD() std::string message;
     FIELD() std::string target;  // "a/b", from the view's root or from anywhere in it
     FIELD() bool oval = false;
+    FIELD() bool onlyIfThere = false;  // else it waits for what is lit
 };
 
 struct TutorialDefinition {
@@ -105,6 +106,8 @@ public:
 
     const TutorialDefinition* RunningTutorial() const { return running ? &*running : nullptr; }
     bool IsOnScreen() const { return running && !isWaitingForView; }
+    bool IsComing() const;                // its view is still on the way; false if that takes too long
+    void PutAway() { isPutAway = true; }  // what runs, as the back key does
 
     void TryToRunAllTutorials();
     bool TryToRunTutorialDefinition(const TutorialDefinition& definition);  // it need not be in the database
@@ -124,6 +127,7 @@ private:
     bool IsEnabled() const;
     const TutorialModel* ModelOf(const std::string& persistId) const;
     Routine<> Run(TutorialDefinition definition);
+    bool IsLeftOut(const TutorialStep& step) const;
     Routine<bool> RunStep(TutorialStep step);  // false: its view has gone, or the player has put it away
     Routine<> WaitUntilViewReady(TutorialStep step);
     views::UIView* FindView(const std::string& name) const;  // if it is the topmost that counts
@@ -142,7 +146,7 @@ private:
     std::set<std::string> putAway;  // by name
 
     std::optional<TutorialDefinition> running;
-    bool isWaitingForView = false;
+    bool isWaitingForView = false, isPutAway = false;
     double waitingSince = 0;
     std::unique_ptr<views::MaskOverlay> darkness;
     Fiber fiber;

@@ -236,6 +236,25 @@ TEST_F(TutorialsTest, TheFirstThingToDoIsToPlay) {
     EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(Define("any", "MainMapButtonsView", "Play")));
 }
 
+// As the gift for who has just updated the game.
+TEST_F(TutorialsTest, AHintThatIsStillOnItsWayComesBeforePopUps) {
+    for (int start = 0; start < 2; ++start) {  // after the story's first scene, and at once
+        game.Away(60);
+        game.Get<ViewTutorialsClientSystem>();
+        game.Get<home::HomeStory>();
+        bool hasPoppedUp = false;
+        const liveops::NoBreakPopUp news{game.Get<liveops::Placements>(), "News", liveops::Turn::News,
+                                         [&](auto&) -> Routine<> {
+                                             hasPoppedUp = true;
+                                             return {};
+                                         }};
+        game.ShowMap();
+        game.Seconds(6);
+        EXPECT_TRUE(game.Get<Tutorials>().IsOnScreen());
+        EXPECT_FALSE(hasPoppedUp);
+    }
+}
+
 TEST_F(TutorialsTest, AStarIsSpentOnceThereAreEnoughForTheFirstTask) {
     game.Get<ConfigurationService>().Update(Json::Parse(R"({"StartChapter": {"Chapter": 3}})"));  // it costs two there
     auto& lessons = game.Get<ViewTutorialsClientSystem>();

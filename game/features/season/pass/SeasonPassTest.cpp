@@ -208,6 +208,15 @@ TEST_F(SeasonPassTest, TheFirstSeasonHasALessonAndTheNextAShorterOne) {
     EXPECT_FALSE(lessons.HasCompletedTutorial("SeasonPassAgain"));
 }
 
+// As for who has that animal already.
+TEST_F(SeasonPassTest, ItsLessonGoesOnWhereNoGreatPrizeIsShown) {
+    game.Configure(R"({"SeasonPassConfig": {"Enabled": true, "TutorialEnabled": true}})");
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap SeasonPassMapButton\nuntil StepView\nwait 1\ntap 0.5 0.5\nwait 2\ntap claim\nwait 2");
+    EXPECT_TRUE(game.Get<tutorials::Tutorials>().HasCompletedTutorial("SeasonPass"));
+}
+
 TEST_F(SeasonPassTest, ASeasonMayEndInTheMiddleOfItsLesson) {
     game.Configure(R"({"SeasonPassConfig": {"Enabled": true, "TutorialEnabled": true}})");
     game.Get<Placements>().only = "none";
