@@ -410,7 +410,7 @@ Routine<> LeagueScreens::ShowQualificationInfo(views::IViewPresentation& views) 
     const auto meta = league.event.Meta();
     if (!meta) co_return;  // it has just ended on his other phone
     auto& view = Create<LeagueQualificationInfoView>(looks.qualificationInfo);
-    for (auto& piece : view.pieces) looks.objective(meta->ObjectiveType).ShowOn(*piece);
+    view.Show(looks.objective(meta->ObjectiveType));
     co_await views::Ask<bool>(views, view, {{view.Closed, true}});
 }
 

@@ -28,6 +28,15 @@ void ObjectiveLook::ShowOn(ui::UISprite& picture) const {
     picture.SetSprite(sprite);
 }
 
+void LeagueQualificationInfoView::Show(const ObjectiveLook& look) const {
+    if (piece) look.ShowOn(*piece);
+    const auto copies = engine::Resources::Load<ui::UIAtlas>("Atlases/Heroes");
+    for (auto& large : largePieces) {
+        look.ShowOn(*large);
+        if (copies->GetSprite(look.sprite)) large->SetAtlas(copies);
+    }
+}
+
 void LeaguePoints::Show(const ObjectiveLook& look, const std::string& text) {
     look.ShowOn(*objective);
     amount->SetText(text);

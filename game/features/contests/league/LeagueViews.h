@@ -195,8 +195,10 @@ public:
 // How it goes, for who is not in yet.
 class COMPONENT() LeagueQualificationInfoView : public views::UIView {
 public:
-    FIELD() std::vector<Handle<ui::UISprite>> pieces;  // of what is collected
+    FIELD(0) Handle<ui::UISprite> piece;                    // of what is collected
+    FIELD() std::vector<Handle<ui::UISprite>> largePieces;  // larger than anywhere else
     BUTTON(CloseClicked) Event<> Closed;
+    void Show(const ObjectiveLook& look) const;
 };
 
 // All tiers, and the one that he is in.
