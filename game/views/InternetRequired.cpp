@@ -25,22 +25,22 @@ Routine<> InternetRequiredCommandFlow::Tell(std::string header, std::string mess
     co_await dialog.WaitForResultAndClose();
 }
 
+static SimpleView<CancelableSpinnerViewData>& InstantiateSpinner() {
+    return engine::Resources::Load<engine::Template>("InternetRequired/CancelableSpinnerView")
+        ->Create<CancelableSpinnerView>();
+}
+
 Routine<> InternetRequiredCommandFlow::RunToItsEnd(Routine<> command) {
     if (!status.IsConnected()) {
         co_await Tell(L::Get("No internet connection"), L::Get("Please check your internet connection and try again."));
         co_return;
     }
     {
-        auto& view = engine::Resources::Load<engine::Template>("InternetRequired/CancelableSpinnerView")
-                         ->Create<CancelableSpinnerView>();
-        ScopedView spinner(&view);
-        Handle<UIView> shown = &view;
-        On given{view.CloseViewTriggered, [shown] {
-                     if (shown && !shown->IsClosing()) shown->Close();
-                 }};
-        presentation.ShowView(view);
+        ViewDisplayer<CancelableSpinnerViewData> displayer{
+            presentation, InstantiateSpinner, [] { return CancelableSpinnerViewData(); }, {}};
+        const Fiber spinner(displayer.Display());  // ends when he gives up
         Fiber work(std::move(command));
-        for (float left = CommandTimeout; left > 0 && !work.IsTerminated() && shown && !shown->IsClosing();
+        for (float left = CommandTimeout; left > 0 && !work.IsTerminated() && !spinner.IsTerminated();
              left -= engine::Clock::UnscaledFrameTime())
             co_await Frame{};
         if (work.IsTerminated()) co_return;

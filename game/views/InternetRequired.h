@@ -8,16 +8,18 @@
 
 #include "game/composition/SystemComposer.h"
 #include "game/views/SharedViews.h"
+#include "game/views/SimpleViews.h"
 
 namespace views {
 
-class COMPONENT() CancelableSpinnerView : public UIView {
+struct CancelableSpinnerViewData {};  // it says the same each time
+
+class COMPONENT() CancelableSpinnerView : public SimpleView<CancelableSpinnerViewData> {
 public:
     FIELD() Handle<engine::Object> closeButtonPivot;
     FIELD() float closeButtonDisplayDelay = 2;  // real seconds, so that nobody gives up by accident
 
-    BUTTON(CloseClicked) Event<> CloseViewTriggered;
-
+    void Refresh(const CancelableSpinnerViewData&) override {}
     void ViewWillAppear() override;
 
 private:
