@@ -88,7 +88,7 @@ Routine<> SavedGarden::Restore() {
     const auto wanted = needs.support.restoring.Load();
     const std::string now = Now();
     const auto bought = needs.store.user->Bought;
-    const bool isRestored = needs.settings.Restore(wanted.Data);
+    const bool isRestored = needs.restorer.TryRestore(wanted.Data);
     if (isRestored) {
         const auto known = needs.store.user->Bought;
         for (auto& one : bought)
@@ -152,7 +152,7 @@ void SavedGarden::GiveAgain(const store::BoughtThings& one, bool withGifts) {
 bool SavedGarden::GoBack() {
     const auto last = before.Load();
     const auto bought = needs.store.user->Bought;
-    if (!needs.settings.Restore(last.Settings)) return false;
+    if (!needs.restorer.TryRestore(last.Settings)) return false;
     for (auto& one : bought)
         if (one.Time >= last.Until) GiveAgain(one);
     needs.support.restoring.Save({Failed, last.MessageId, last.LastModified});

@@ -59,6 +59,7 @@ struct SavedGarden : composition::SystemComposer {
         store::Store& store;
         GameItemsDistributor& items;
         persistence::UserSettings& settings;
+        cloudsave::BackupRestorer& restorer;
         ILocalStorage& storage;
         Placements& placements;
         views::IViewPresentation& views;
