@@ -105,6 +105,28 @@ TEST_F(PieceShow, AButterflyOfALevelIsClosedUntilItsTurnComes) {
     EXPECT_FALSE(dust.IsPlaying());
 }
 
+TEST_F(PieceShow, APetalIsSeenLeavingAndTheNextFlowerHasAllOfThem) {
+    auto& colors = *piece.AddComponent<MultiColorable>();
+    colors.SetColors({ColorType::Red, ColorType::Blue});
+    auto& flower = Create<VisualMultiColorFlower>("Board/Pieces/MultiColorBlocker");
+    flower.Bind(runner, twin, piece);
+    const Object& petal = flower.petals[0]->GetObject();
+    colors.RemoveColor(ColorType::Red);
+    Seconds(0.1f);
+    EXPECT_TRUE(petal.IsActive());
+    EXPECT_NE(petal.transform.LocalScale().x, 1);
+    Seconds(0.4f);
+    EXPECT_FALSE(petal.IsActive());
+
+    colors.SetColors({ColorType::Green, ColorType::Blue});
+    colors.RemoveColor(ColorType::Green);
+    Seconds(0.1f);
+    colors.SetColors({ColorType::Green, ColorType::Blue});
+    Seconds(0.5f);
+    EXPECT_TRUE(petal.IsActive());
+    EXPECT_EQ(petal.transform.LocalScale().x, 1);
+}
+
 TEST_F(PieceShow, PartsOfAPieceMayBelongToOneColour) {
     auto& colorable = *piece.AddComponent<Colorable>();
     auto& shown = Object::Create("Glass").Add<VisualColorable>();

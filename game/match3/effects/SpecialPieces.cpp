@@ -237,14 +237,24 @@ void VisualMultiColorFlower::OnCreated(MultiColorable& component) {
             auto& object = petal->second->GetObject();
             EffectPool::Instance().SpawnEffect(
                 removeEffect, {object.transform.Position(), object.layer, GetTransform().Scale().x}, {.color = color});
-            object.SetActive(false);
+            plucked[color].Start(Pluck(&object));
             colorToPetal.erase(petal);
         });
     });
 }
 
+Routine<> VisualMultiColorFlower::Pluck(Handle<Object> petal) const {
+    const OnExit gone{[petal] {
+        if (!petal) return;
+        petal->SetActive(false);
+        petal->transform.SetLocalScale(1);
+    }};
+    if (pluckCurve.KeyCount() > 0) co_await FiberAnimation::ScaleTransform(petal, Vec3(0), Vec3(1), pluckCurve, 0);
+}
+
 void VisualMultiColorFlower::InitializePetals(const std::vector<ColorType>& colors) {
     static constexpr std::array names{"PetalRed", "PetalGreen", "PetalBlue", "PetalYellow", "PetalPink", "PetalPurple"};
+    plucked.clear();  // they have gone: each may be another one now
     colorToPetal.clear();
     for (size_t i = 0; i < petals.size(); ++i) {
         const bool isUsed = i < colors.size() && colors[i] != ColorType::Random;

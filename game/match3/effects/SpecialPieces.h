@@ -120,13 +120,16 @@ public:
     FIELD() std::vector<Handle<ui::UISprite>> petals;
     FIELD() float radius = 32;
     FIELD() std::string removeEffect;  // in the petal's colour
+    FIELD() Curve pluckCurve;          // of a petal's size, until it has gone; none: it goes at once
 
 protected:
     void OnCreated(MultiColorable& component) override;
 
 private:
     void InitializePetals(const std::vector<ColorType>& colors);
+    Routine<> Pluck(Handle<Object> petal) const;
     std::map<ColorType, Handle<ui::UISprite>> colorToPetal;
+    std::map<ColorType, Fiber> plucked;
 };
 
 // A hole where pieces leave, and another where they come out.
