@@ -180,6 +180,19 @@ TEST_F(GardenShowTest, WhatIsOnItsWayIsNotAskedForTwice) {
     EXPECT_EQ(game.backend.asked.size(), 3) << "he is told as soon as that is known";
 }
 
+TEST_F(GardenShowTest, WhatIsSentInTheBackgroundGoesBeforeNobody) {
+    auto& league = game.Get<AttemptsTournamentMP>().show.league;
+    Enter(league, 1);
+    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+    ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
+    league.Won(10);
+    game.backend.asked.clear();
+    league.Send();
+    while (league.IsRefreshing()) game.Frames(1);
+    EXPECT_EQ(game.backend.asked.size(), 2);
+    for (auto& call : game.backend.asked) EXPECT_EQ(call.priority, backend::Priority::Default) << call.endpoint;
+}
+
 TEST_F(GardenShowTest, WhoeverNeverCameToTheListHearsNothingOfItsEnd) {
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
     Enter(league);

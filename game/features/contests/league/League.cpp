@@ -203,7 +203,7 @@ League::Request::Request(const char* type) : type(type), id(engine::NewUuid()) {
 // How long he waits for his list is measured. Two may be under way: he saves a run before he has seen its place.
 template <class Parameters, class Result>
 Routine<backend::Reply<Result>> League::Ask(Request request, backend::Endpoint<Parameters, Result> endpoint,
-                                            Parameters parameters, backend::Priority priority) {
+                                            Parameters parameters, Priority priority) {
     const foundation::ProfiledStretch waiting{options.name + "Leaderboard", request.type, request.id, request.id};
     auto reply = co_await needs.backend.Call(endpoint, std::move(parameters), priority);
     line.Note(reply);
@@ -269,28 +269,28 @@ Routine<TournamentRequestError> League::Join() {
     co_return error;
 }
 
-Routine<TournamentRequestError> League::Submit() {
+Routine<TournamentRequestError> League::Submit(Priority forList) {
     const std::string id = event.Id();
     const int score = event.Data()->WholeScore();
     const Request request{"Submit"};
     const auto reply =
-        co_await Ask(request, backend::GenericTournamentProfileSubmit, {{id}, Points()}, backend::Priority::Default);
+        co_await Ask(request, backend::GenericTournamentProfileSubmit, {{id}, Points()}, Priority::Default);
     const Error error = Take(reply, id, request);
     if (error == Error::UnknownError && reply.WasAnswered() && event.Id() == id) {
         refusedScore = score;
-        co_return co_await AskForStatus();  // the list is there all the same
+        co_return co_await AskForStatus(forList);  // the list is there all the same
     }
     if (error != Error::NoError) co_return error;
     event.Data()->SubmittedScore = std::max(event.Data()->SubmittedScore, score);  // more may have been won meanwhile
     event.Save();
     PointsAccepted.Raise(score);
-    co_return co_await AskForStatus();
+    co_return co_await AskForStatus(forList);
 }
 
-Routine<TournamentRequestError> League::AskForStatus() {
+Routine<TournamentRequestError> League::AskForStatus(Priority priority) {
     const std::string id = event.Id();
     const Request request{"Status"};
-    const auto reply = co_await Ask(request, backend::GenericTournamentProfileStatus, {id});
+    const auto reply = co_await Ask(request, backend::GenericTournamentProfileStatus, {id}, priority);
     co_return Take(reply, id, request);
 }
 
@@ -331,7 +331,7 @@ void League::Send() {
 Routine<> League::SendAll() {
     if (!HasJoined() && co_await Join() != Error::NoError) co_return;
     Error error = Error::NoError;
-    while (error == Error::NoError && event.IsOn() && HasUnsentPoints()) error = co_await Submit();
+    while (error == Error::NoError && event.IsOn() && HasUnsentPoints()) error = co_await Submit(Priority::Default);
     co_await JoinAnewIfLost(error);  // what else went wrong waits for the next win, or until he looks at the list
 }
 

@@ -280,6 +280,7 @@ public:
 
 private:
     using Error = TournamentRequestError;
+    using Priority = backend::Priority;
     LeagueEvent::Options EventOptions();
     TournamentLeagueTiers Tiers() const;
     std::vector<ItemAmount> DefaultRewards() const;
@@ -293,14 +294,13 @@ private:
     };
     template <class Parameters, class Result>
     Routine<backend::Reply<Result>> Ask(Request request, backend::Endpoint<Parameters, Result> endpoint,
-                                        Parameters parameters,
-                                        backend::Priority priority = backend::Priority::Interactive);
+                                        Parameters parameters, Priority priority = Priority::Interactive);
     std::vector<TournamentGroupGoalConfig> GroupGoalsOf(const LeagueMetaData& meta) const;
     void TakeBackWhatCameTwice(LeagueInstanceCustomData& data, const LeagueMetaData& meta);
     Routine<Error> Exchange();
     Routine<Error> Join();
-    Routine<Error> Submit();
-    Routine<Error> AskForStatus();
+    Routine<Error> Submit(Priority forList = Priority::Interactive);
+    Routine<Error> AskForStatus(Priority priority = Priority::Interactive);
     Routine<Error> JoinAnewIfLost(Error error);
     Routine<> SendAll();
     template <class Result>
