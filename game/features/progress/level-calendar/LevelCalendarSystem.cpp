@@ -276,10 +276,7 @@ Routine<> LevelCalendarSystem::OpenPresents(Handle<LevelCalendarView> view) {
         const Handle<VisualDay> visual = view->DayAt(day);
         co_await CrackIce(visual, day, calendar.Days()[static_cast<size_t>(day)].RequiredCompletedLevels);
         if (visual) co_await visual->Open();
-        if (visual) {
-            visual->Sparkle();
-            co_await visual->Hop();
-        }
+        if (visual) co_await visual->Stir();
         if (calendar.Waiting() != day) break;  // it has just been given at its end, on his other phone
         co_await Open(day);
         if (visual) co_await visual->LightUp();

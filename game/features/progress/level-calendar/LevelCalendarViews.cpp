@@ -48,6 +48,13 @@ void VisualDay::ShowProgress(int completed, int required) {
     for (int i = 0; i < count; ++i) cracks[static_cast<size_t>(i)]->SetActive(i < shown);
 }
 
+static Routine<> Shake(Handle<Object> object, float degrees, float duration) {
+    co_await FiberAnimation::Animate(duration, [=](float part) {
+        if (object)
+            object->transform.SetLocalAngles({0, 0, degrees * (1 - part) * std::sin(6 * glm::pi<float>() * part)});
+    });
+}
+
 Routine<> VisualDay::Crack(int completed, int required) {
     const Handle<VisualDay> self = this;
     const Handle<Object> block = &ice->GetObject();
@@ -55,9 +62,7 @@ Routine<> VisualDay::Crack(int completed, int required) {
     splinters->Play();
     ShowProgress(completed, required);
     block->SetActive(true);
-    co_await FiberAnimation::Animate(0.3f, [block](float part) {
-        if (block) block->transform.SetLocalAngles({0, 0, 5 * (1 - part) * std::sin(6 * glm::pi<float>() * part)});
-    });
+    co_await Shake(block, 5, 0.3f);
     if (!self || completed < required) co_return;
     co_await FiberAnimation::ScaleTransform(block, Vec3(1), Vec3(1.25f, 0, 1), engine::Curve::EaseInOut(), 0.2f);
     if (block) block->SetActive(false);
@@ -95,6 +100,11 @@ Routine<> VisualDay::Hop() {
     co_await FiberAnimation::Animate(0, hop, [hopping = today](float size) {
         if (hopping) hopping->transform.SetLocalScale(size);
     });
+}
+
+Routine<> VisualDay::Stir() {
+    Sparkle();
+    co_await FiberHelper::RunParallel(Hop(), Shake(gift, 14, hop.Length()));
 }
 
 void VisualDay::Sparkle() { GetObject().FindBelow<engine::ParticleSystem>()->Play(); }

@@ -25,6 +25,7 @@ public:
     FIELD() Handle<Object> lit;
     FIELD() Handle<ui::UISprite> guest;
     FIELD() Handle<Object> today;
+    FIELD() Handle<Object> gift;       // in it
     FIELD() Handle<ui::UISprite> ice;  // while levels are missing
     FIELD() std::vector<Handle<Object>> cracks;
     FIELD() Handle<engine::ParticleSystem> splinters;
@@ -44,10 +45,11 @@ public:
     void KeepShut();   // until Open, since he has not seen it open yet
     Routine<> Open();  // before his eyes, if it has been kept shut
     Routine<> Hop();   // its parcel
-    void Sparkle();
+    Routine<> Stir();  // that is about to be opened
     Routine<> LightUp();
 
 private:
+    void Sparkle();
     int number = 0;
 };
 
