@@ -43,26 +43,27 @@ protected:
 
 TEST_F(OtherBoards, AFrameOfObjectsKnowsItsNeighbours) {
     const auto look = engine::Template::Read(Json::Parse(R"({"name": "Edge", "components": [
-        {"class": "VisualEdge", "parts": ["/0", "/1", "/2", "/3", "/4", "/5", "/6", "/7"]}], "children": [
+        {"class": "VisualEdge", "parts": ["/0", "/1", "/2", "/3", "/4", "/5", "/6", "/7"],
+         "joints": ["/a", "/b", "/c", "/d"]}], "children": [
         {"name": "0"}, {"name": "1"}, {"name": "2"}, {"name": "3"}, {"name": "4"}, {"name": "5"}, {"name": "6"},
-        {"name": "7"}]})"),
+        {"name": "7"}, {"name": "a"}, {"name": "b"}, {"name": "c"}, {"name": "d"}]})"),
                                              "Edge");
     auto& edges = Add<BoardEdgeCellSystem>();
     edges.edge = *look;
-    AddCell({0, 0});
-    AddCell({1, 0});
+    for (const Point cell : {Point(0, 0), Point(1, 0), Point(0, 1)}) AddCell(cell);
     Frame();
     std::map<std::pair<int, int>, std::string> shown;
     for (auto* edge : board.FindAllBelow<VisualEdge>()) {
         std::string& parts = shown[{static_cast<int>(edge->GetTransform().LocalPosition().x / cellSize),
                                     static_cast<int>(edge->GetTransform().LocalPosition().y / cellSize)}];
-        for (auto& part : edge->parts)
+        for (auto& part : edge->GetObject().Children())
             if (part->IsActive()) parts += part->name;
     }
-    EXPECT_EQ(shown.size(), 10u);
+    EXPECT_EQ(shown.size(), 12u);
     EXPECT_EQ((shown[{2, 0}]), "4") << "a cell to its left";
-    EXPECT_EQ((shown[{0, 1}]), "2") << "the frame runs straight on over the next cell";
+    EXPECT_EQ((shown[{0, -1}]), "6") << "the frame runs straight on below the next cell";
     EXPECT_EQ((shown[{2, 1}]), "3") << "a corner";
+    EXPECT_EQ((shown[{1, 1}]), "24b") << "two strips meet";
 }
 
 TEST_F(OtherBoards, AnEditorSeesWhereCellsAndRegionsDisagree) {

@@ -16,7 +16,9 @@ class COMPONENT() VisualEdge : public engine::Component {
 public:
     // Clockwise from the right: a strip towards each cell beside it, and a corner towards one that it only touches there.
     FIELD() std::vector<Handle<Object>> parts;
+    FIELD() std::vector<Handle<Object>> joints;  // over two strips that meet, from the lower right one on
     void Show(std::bitset<8> cells) {
+        for (size_t i = 0; i < joints.size(); ++i) joints[i]->SetActive(cells[2 * i] && cells[(2 * i + 2) % 8]);
         for (size_t i = 0; i < parts.size(); ++i) {
             const bool isCorner = i % 2 == 1, hasStrip = isCorner && (cells[i - 1] || cells[(i + 1) % 8]);
             parts[i]->SetActive(cells[i] && !hasStrip);
