@@ -21,19 +21,16 @@ void ShopViewItem::Hide() {
     GetTransform().SetLocalScale(Vec3(0));
 }
 
-void ShopViewItem::Animate(float scale) { scaling.Start(Scale(scale)); }
-
 // However it ends, the item has its size then.
-Routine<> ShopViewItem::Scale(float scale) {
+Routine<> ShopViewItem::Scale(float scale, engine::Curve curve) {
     const Handle<Object> object = &GetObject();
     OnExit done{[=] {
         if (object) object->transform.SetLocalScale(Vec3(scale));
     }};
-    const float from = GetTransform().LocalScale().x;
-    co_await FiberAnimation::Animate(animationDuration * std::abs(scale - from), [=](float part) {
-        const float overshoot = scale > from ? 0.12f * std::sin(part * 3.14159f) : 0;
-        if (object) object->transform.SetLocalScale(Vec3(from + (scale - from) * part + overshoot));
-    });
+    const Vec3 from = GetTransform().LocalScale();
+    if (from.x == scale) co_return;  // such as one that has yet to come when the page changes
+    co_await FiberAnimation::ScaleTransform(object, from, Vec3(scale), std::move(curve),
+                                            animationDuration * std::abs(scale - from.x));
 }
 
 static int CoinsIn(const std::vector<GameItem>& items) {

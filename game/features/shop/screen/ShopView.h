@@ -3,6 +3,7 @@
 // How the shop looks: a list of items under an awning. It knows nothing of money: it shows what it is given, and tells
 // which item's button was pressed.
 
+#include "engine/scene/Curve.h"
 #include "game/views/View.h"
 
 namespace economy {
@@ -30,19 +31,21 @@ using namespace economy;
 class COMPONENT() REQUIRES(ui::UIElement) ShopViewItem : public engine::Component {
 public:
     FIELD() float animationDuration = 0.22f;
+    FIELD() engine::Curve animationCurveIn =  // a little over its size, and back
+        engine::Curve({{0, 0, 0, 2}, {0.7f, 1.06f}, {1, 1}});
+    FIELD() engine::Curve animationCurveOut = engine::Curve::Linear();
     BUTTON(OnBuyPressed) Event<> Buy;
 
     void Hide();
-    void AnimateIn() { Animate(1); }
-    void AnimateOut() { Animate(0); }
+    void AnimateIn() { scaling.Start(Scale(1, animationCurveIn)); }
+    void AnimateOut() { scaling.Start(Scale(0, animationCurveOut)); }
     bool IsAnimating() const { return !scaling.IsTerminated(); }
 
 protected:
     void Destroyed() override { scaling.Terminate(); }
 
 private:
-    void Animate(float scale);
-    Routine<> Scale(float scale);
+    Routine<> Scale(float scale, engine::Curve curve);
     Fiber scaling;
 };
 
