@@ -181,9 +181,12 @@ void BasicRewardView::FindReceivers() {
 }
 
 Routine<> BasicRewardView::Run() {
-    if (gift) co_await PresentGift();
-    co_await AnimateRewardsIn();
-    co_await AnimateItemContainersIn();
+    {
+        const ui::InputLock lock;  // a tap on a gift that opens by itself would send off what he has yet to see
+        if (gift) co_await PresentGift();
+        co_await AnimateRewardsIn();
+        co_await AnimateItemContainersIn();
+    }
     titleShow.Start(Fade(titleObject, 1, 0));
     if (steps.tapToContinue) co_await WaitForTap(L::Get("Tap to continue"));
     co_await AnimateGiveRewards();
@@ -244,10 +247,11 @@ Routine<> BasicRewardView::SetGiftsSideBySide() {
 
 Routine<> BasicRewardView::WaitForTap(std::string what) {
     tapToContinue->Get<ui::UILabel>()->SetText(what);
-    ui::InputOpening open;                                       // whoever has locked the input waits for this tap too
-    if (!hasTapped) tapFading.Start(Fade(tapToContinue, 0, 1));  // who is in a hurry has tapped before
-    while (!std::exchange(hasTapped, false)) co_await Frame{};
-    if (tapToContinue->IsActive()) tapFading.Start(Fade(tapToContinue, 1, 0));
+    ui::InputOpening open;  // whoever has locked the input waits for this tap too
+    tapFading.Start(Fade(tapToContinue, 0, 1));
+    hasTapped = false;
+    while (!hasTapped) co_await Frame{};
+    tapFading.Start(Fade(tapToContinue, 1, 0));
 }
 
 Routine<> BasicRewardView::AnimateRewardsIn() {

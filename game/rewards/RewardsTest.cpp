@@ -65,6 +65,16 @@ TEST_F(RewardsTest, AGiftThatWaitsSaysWhatATapDoesAndIsHeardWhenItOpens) {
     EXPECT_TRUE(fanfare.Was());
 }
 
+TEST_F(RewardsTest, ATapOnAGiftThatOpensByItselfSendsNothingOff) {
+    const auto& giver = game.Get<features::RewardGiver>();
+    Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 5}}, ""), DefaultGiftRewardData{}));
+    game.Play("until BasicRewardView\nwait 0.5\ntouch 1 0.5 0.5\nstep 2\nlift 1\nwait 6");
+    ASSERT_TRUE(game.View<BasicRewardView>());
+    EXPECT_TRUE(game.View<BasicRewardView>()->tapToContinue->IsActive());
+    game.Play("tap touch\nwait 3");
+    EXPECT_FALSE(game.View<BasicRewardView>());
+}
+
 TEST_F(RewardsTest, ALockThatEndsWhileTheRewardWaitsStaysGone) {
     const auto& giver = game.Get<features::RewardGiver>();
     Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 5}}, ""), DefaultRewardData{}));

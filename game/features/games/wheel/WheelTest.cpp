@@ -240,7 +240,7 @@ TEST_F(WheelTest, OneTapIsOneTurnAndAFilmPaysToo) {
     game.Play("tap film\nwait 5");
     EXPECT_EQ(Has("BoosterBomb"), 1) << "he did not see it to its end";
     engine::Plugin::Find("AdMediation")->Script("show", {});
-    game.Play("tap film\ntap BasicRewardView(Clone)/touch\nwait 3");
+    game.Play("tap film\nuntil BasicRewardView\ntap BasicRewardView(Clone)/touch\nwait 3");
     EXPECT_EQ(Has("BoosterBomb"), 2);
     game.Seconds(5);
     auto& film = *view.film->Get<views::AnimatedButton>();
@@ -264,7 +264,7 @@ TEST_F(WheelTest, ThePauseBetweenTwoFilmsBeginsOnceHeHasSeenWhatTheFirstOneHasBr
 TEST_F(WheelTest, AFilmCountsAsOfferedOnceItCanBeWatched) {
     Turn();
     Open();
-    game.Play("tap film\ntap BasicRewardView(Clone)/touch\nwait 8\ntap close\nwait 1");
+    game.Play("tap film\nuntil BasicRewardView\ntap BasicRewardView(Clone)/touch\nwait 8\ntap close\nwait 1");
     int offered = 0;
     On told{game.Get<Films>().Offered, [&](auto&) { ++offered; }};
     EXPECT_TRUE(Open().film->IsActive());
@@ -280,7 +280,7 @@ TEST_F(WheelTest, NobodyWaitsForTheFilmOfWhoPlayedHereBefore) {
         Turn();
         const auto& film = *Open().film;
         EXPECT_TRUE(film.IsActive() && !film.Get<views::AnimatedButton>()->IsButtonDisabled()) << player;
-        game.Play("tap film\ntap BasicRewardView(Clone)/touch\nwait 8");
+        game.Play("tap film\nuntil BasicRewardView\ntap BasicRewardView(Clone)/touch\nwait 8");
     }
 }
 
@@ -289,7 +289,7 @@ TEST_F(WheelTest, WhoPutsHisClockRightDoesNotWaitAnewForAFilm) {
     Turn();
     auto& view = Open();
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + ahead);
-    game.Play("tap film\ntap BasicRewardView(Clone)/touch\nwait 8");
+    game.Play("tap film\nuntil BasicRewardView\ntap BasicRewardView(Clone)/touch\nwait 8");
     auto& film = *view.film->Get<views::AnimatedButton>();
     EXPECT_TRUE(film.IsButtonDisabled());
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() - ahead);
