@@ -1,6 +1,7 @@
 #include "game/features/contact/live-version/LiveVersion.h"
 
 #include "engine/scene/Template.h"
+#include "game/economy/GameItems.h"
 #include "game/economy/VisualInventory.h"
 #include "game/foundation/Localization.h"
 #include "game/platform/SystemInfo.h"

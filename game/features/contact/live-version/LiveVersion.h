@@ -5,7 +5,6 @@
 
 #include "engine/base/DateTime.h"
 #include "game/composition/LifeCycle.h"
-#include "game/economy/GameItems.h"
 #include "game/feature/BeforeStart.h"
 #include "game/feature/RewardGiver.h"
 #include "game/levelplay/MainLevels.h"
