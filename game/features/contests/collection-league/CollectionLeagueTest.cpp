@@ -583,6 +583,7 @@ TEST_F(CollectionLeagueTest, WhoIsLetInSeesTheListNext) {
 
 TEST_F(CollectionLeagueTest, WhatHeGetsForComingInRisesOutOfThePresentOnTheBar) {
     LookOnceQualified();
+    EXPECT_TRUE(game.View<LeagueQualificationView>()->qualified->IsActive());
     game.Play("until QuickRewardUISpriteEffect(Clone)");
     EXPECT_NEAR(engine::Scene::FindAll<QuickRewardUISpriteEffect>().at(0)->GetTransform().Position().x,
                 game.View<LeagueQualificationView>()->present->GetTransform().Position().x, 1);
@@ -747,6 +748,7 @@ TEST_F(CollectionLeagueTest, NoPresentIsPromisedWhereTheSettingsHaveNone) {
     game.ShowMap();
     game.Play("tap CollectionLeagueMapButton\nuntil LeagueQualificationView\nwait 1");
     EXPECT_FALSE(game.View<LeagueQualificationView>()->rewards->GetObject().IsActiveInHierarchy());
+    EXPECT_FALSE(game.View<LeagueQualificationView>()->qualified->IsActive()) << "he has yet to collect";
     game.Play("key escape\ngone LeagueQualificationView");
 
     // Whom nothing keeps out has nothing to collect for it.

@@ -217,6 +217,7 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
     view.description->SetText(isIn ? L::Get("Congratulations! You have qualified for the tournament!")
                                    : L::Format(objective.invitation, goal));
     view.playLabel->SetText(isIn ? L::Get("Let's go!") : L::Get("Play"));
+    view.qualified->SetActive(isIn);
     objective.ShowOn(*view.objective);
     const auto rewards = TooltipItems(needs.inventory, league.Config().QualificationRewards);
     view.rewards->Initialize(rewards);

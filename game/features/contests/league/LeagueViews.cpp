@@ -200,12 +200,12 @@ void LeagueMapView::ShowList(const Shown& shown) {
 }
 
 Routine<> LeagueQualificationView::Fill(int from, int to, int goal) {
-    constexpr float least = 0.5f, wholeBar = 1.4f;  // seconds: the farther it fills, the longer it takes
     const Handle<views::AnimatedProgressBar> shown = bar;
     const float part = static_cast<float>(to - from) / static_cast<float>(std::max(goal, 1));
+    const float seconds = std::max(minimumAnimationTime, animationTimePerFractionProgress * part);
     bar->AddGoal(goal, *present, 0);
-    co_await Wait{0.4f};  // until the window stands
-    if (shown) co_await shown->Animate(from, to, goal, std::max(least, wholeBar * part));
+    co_await Wait{delayBeforeAnimation};  // until the window stands
+    if (shown) co_await shown->Animate(from, to, goal, seconds);
 }
 
 // ---- The end ----

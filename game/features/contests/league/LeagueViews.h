@@ -186,6 +186,9 @@ public:
     FIELD() Handle<ui::UILabel> playLabel;
     FIELD() Handle<views::ProgressBarGoal> present;  // hops once the bar is full
     FIELD() Handle<views::RewardTooltip> rewards;
+    FIELD() Handle<Object> qualified;  // is there once he has collected all
+    // In seconds. The farther the bar fills, the longer it takes.
+    FIELD() float delayBeforeAnimation = 0.4f, minimumAnimationTime = 0.5f, animationTimePerFractionProgress = 1.4f;
     BUTTON(PlayButtonClicked) Event<> PlayPressed;
     BUTTON(InfoButtonClick) Event<> InfoPressed;
     BUTTON(CloseClicked) Event<> Closed;
