@@ -53,6 +53,8 @@ public:
     FIELD(0) Handle<UILabel> nameLabel, dateLabel, taken;
     FIELD() std::vector<Handle<economy::RewardItem>> rewards;
     FIELD(0) Handle<views::AnimatedButton> take;
+    FIELD() Handle<engine::Object> about;  // says why it is there; a press on the row shows and hides it
+    HANDLER void ToggleInfo(ui::UIEvent) { about->SetActive(!about->IsActive()); }
     BUTTON(TakeGift) Event<> TakePressed;
     On pressed;
     void Show(const economy::InventoryService& inventory, const std::vector<economy::ItemAmount>& items);

@@ -121,6 +121,16 @@ TEST_F(TeamGiftsTest, OneThingAloneIsCountedPlainly) {
     EXPECT_EQ(first({{"UnlimitedLives", 900}}), "15m");
 }
 
+TEST_F(TeamGiftsTest, APressOnAGiftTellsWhyItIsThere) {
+    ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"});
+    Open();
+    auto& about = *game.View<TeamView>()->GetObject().FindBelow<TeamGiftEntry>()->about;
+    for (const bool isShown : {true, false}) {
+        game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/bubble\nwait 0.5");
+        EXPECT_EQ(about.IsActive(), isShown);
+    }
+}
+
 TEST_F(TeamGiftsTest, WhoeverBuysATicketGivesAllOthersSomething) {
     Open();
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
