@@ -109,11 +109,10 @@ void InboxTab::Refresh() {
 
 // What he has no room for comes back as an entry of its own.
 Routine<> InboxTab::TakeLives(Handle<LetterEntry> entry) {
-    const auto shrink = engine::Curve::Smooth({{0, 0}, {0.3f, -0.1f}, {1, 1}});
     taken = entry->GetTransform().Position();
     isTaking = true;
     mail.TakeLives();
-    co_await FiberAnimation::ScaleTransform(&entry->GetObject(), Vec3(1), Vec3(0), shrink, 0.25f);
+    co_await FiberAnimation::ScaleTransform(&entry->GetObject(), Vec3(1), Vec3(0), entry->animationCurve, 0);
     if (entry) entry->GetTransform().SetLocalScale(1);
     isTaking = false;
     Refresh();

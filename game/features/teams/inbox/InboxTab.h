@@ -19,6 +19,7 @@ public:
     FIELD() Handle<UILabel> nameLabel, wordsLabel;
     FIELD(0) Handle<UILabel> lives;
     FIELD(0) Handle<views::AnimatedButton> claim;
+    FIELD() engine::Curve animationCurve;  // it shrinks as the lives are taken: over seconds, until its last key
     BUTTON(Accept) Event<> AcceptPressed;
     BUTTON(Reject) Event<> RejectPressed;
     FIELD(0) Handle<engine::Object> answers;  // the buttons
