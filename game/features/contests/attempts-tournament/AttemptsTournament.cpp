@@ -167,8 +167,9 @@ levelplay::AroundLevel::Options GardenShow::Places() {
 }
 
 void GardenShow::ShowToken(Object& made) const {
-    made.Get<AttemptsTournamentToken>()->Show(PointsNow(), Difficulty() == "Hard",
-                                              options.config().GetPointsForAttemptsAscending());
+    auto& token = *made.Get<AttemptsTournamentToken>();
+    token.Show(PointsNow(token.attemptOffset), Difficulty() == "Hard",
+               options.config().GetPointsForAttemptsAscending());
 }
 
 void GardenShow::ShowTries(Object& made) {
@@ -195,10 +196,11 @@ void AttemptsTournamentToken::Show(int points, bool isHard, const std::vector<Po
     const int usual = isHard ? points / 2 : points;
     const bool isBest = !table.empty() && usual >= table.front().Points;
     const bool isLeast = !table.empty() && usual <= table.back().Points;
+    const size_t worth = isBest ? 0 : isLeast ? 2 : 1;
     if (tokensEarnedLabel) tokensEarnedLabel->SetText(fmt::format("x{}", points));
     if (hardTag) hardTag->SetActive(isHard);
-    if (pumpkin) pumpkin->SetSprite(isBest ? "PumpkinKing" : isLeast ? "PumpkinSmall" : "Pumpkin");
-    if (figure) figure->GetTracks().Set(0, moods.at(isBest ? 0 : isLeast ? 2 : 1), true);
+    if (pumpkin) pumpkin->SetSprite(pumpkins.at(worth));
+    if (figure) figure->GetTracks().Set(0, moods.at(worth), true);
 }
 
 // The last one stands for all that follow.

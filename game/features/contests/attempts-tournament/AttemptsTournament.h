@@ -69,7 +69,10 @@ public:
     FIELD(0) Handle<Object> hardTag;
     FIELD(0) Handle<ui::UISprite> pumpkin;
     FIELD(0) Handle<engine::SkeletalAnimation> figure;
-    FIELD() std::vector<std::string> moods;  // its animations: for the most points, some, and the least
+    // Pictures and animations for the most points, some, and the least.
+    FIELD() std::vector<std::string> pumpkins{"PumpkinKing", "Pumpkin", "PumpkinSmall"};
+    FIELD() std::vector<std::string> moods;
+    FIELD() int attemptOffset = 0;  // 1: what the next try is worth
     void Show(int points, bool isHard, const std::vector<PointsForAttempt>& table);
 };
 
