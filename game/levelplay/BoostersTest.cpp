@@ -806,6 +806,19 @@ TEST_F(BoostersTest, WhoeverIsNewIntroducesHimselfOnce) {
     EXPECT_FALSE(game.View<ChooseCharacterPowerView>());
 }
 
+TEST_F(BoostersTest, WhoIsPutInHisPlaceAtOnceStaysThere) {
+    auto& character = Object::Create("Character").Add<RpgCharacterSwitchPivot>();
+    character.visual = Object::Create("visual", &character.GetObject());
+    character.nameLabel = Object::Create("name", &character.GetObject());
+    character.deselectOffset = {-96, 0, 0};
+    character.Select(true, false);
+    game.Seconds(0.1f);
+    character.Select(false, true);
+    game.Seconds(0.1f);
+    EXPECT_EQ(character.visual->transform.LocalPosition(), character.deselectOffset);
+    character.GetObject().Destroy();
+}
+
 TEST_F(BoostersTest, WhomALevelBringsLeavesWithIt) {
     Begin(25);
     EXPECT_EQ(Characters().Current().id, "A");

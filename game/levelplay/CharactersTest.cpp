@@ -1,8 +1,6 @@
 #include "game/levelplay/Characters.h"
 
 #include "engine/assets/Resources.h"
-#include "engine/scene/Application.h"
-#include "game/levelplay/CharacterChoice.h"
 #include "game/match3/LevelSimulation.h"
 
 namespace levelplay {
@@ -44,19 +42,6 @@ TEST(Characters, AllMakeSomethingOfLargeClusters) {
         for (auto& ability : character.abilities)
             EXPECT_TRUE(pieces.FindTemplate(ability.typeToSpawn)) << character.id << ": " << ability.typeToSpawn;
     }
-}
-
-TEST(Characters, WhoIsPutInHisPlaceAtOnceStaysThere) {
-    auto& character = Object::Create("Character").Add<RpgCharacterSwitchPivot>();
-    character.visual = Object::Create("visual", &character.GetObject());
-    character.nameLabel = Object::Create("name", &character.GetObject());
-    character.deselectOffset = {-96, 0, 0};
-    character.Select(true, false);
-    engine::Application::Step(0.1f);
-    character.Select(false, true);
-    engine::Application::Step(0.1f);
-    EXPECT_EQ(character.visual->transform.LocalPosition(), character.deselectOffset);
-    character.GetObject().Destroy();
 }
 
 }  // namespace
