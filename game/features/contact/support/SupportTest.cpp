@@ -433,7 +433,7 @@ TEST_F(SupportTest, ASilentGiftIsNotShownEitherIfItsAnswerComesAfterANewStart) {
     Kill();
     EXPECT_EQ(Coins(), coins + 50);
     game.ShowMap();
-    game.Seconds(3);
+    game.Seconds(8);
     EXPECT_FALSE(engine::Scene::Find("BasicRewardView(Clone)"));
 }
 
