@@ -213,6 +213,7 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
     const auto days = calendar.Days();
     const auto& data = *event.Data();
     const int next = calendar.NextToComplete(), count = static_cast<int>(days.size());
+    const bool catchesUp = calendar.Waiting() >= 0 || data.OpenedOn == needs.day.Today();
     for (int i = 0; i < count && view.DayAt(i); ++i) {
         const CalendarDay& one = days[static_cast<size_t>(i)];
         VisualDay& visual = *view.DayAt(i);
@@ -227,7 +228,8 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
                     : state == DayState::Available ? Missed
                                                    : Shut,
                     i % 5 == 4 || i + 1 == count || i + 1 == christmasEve);
-        if ((isNext || waits) && i > data.LastUnlockedDayIndex) visual.KeepShut();
+        if ((isNext || waits) && i > data.LastUnlockedDayIndex)
+            visual.KeepShut(waits || (visual.IsToday && !catchesUp));
         const bool isKnown = i == data.LastUnlockedDayIndex;  // what has come since then is about to be played
         if (isNext || (waits && isKnown))
             visual.ShowProgress(isKnown ? data.SeenLevels : data.CompletedLevels, one.RequiredCompletedLevels);
@@ -314,10 +316,13 @@ Routine<> LevelCalendarSystem::Open(int dayIndex) {
     const std::string tag = TagOf(event.Meta()->Id, dayIndex);
     const auto granted = needs.rewards.Grant(calendar.TakePresent(dayIndex), tag);
     if (!special.empty()) sales.Tell({{special, 1}}, tag);
-    auto& parcel = assets.GetTemplate("Views/VisualGift")->Create<LevelCalendarVisualGift>();
-    if (dayIndex + 1 == std::ssize(calendar.Days())) parcel.GetTransform().SetLocalScale(1.25f);  // the greatest
     DefaultGiftRewardData gift;
-    gift.CustomVisualGift = &parcel;
+    gift.RewardTier = GiftRewardTier::Regular;
+    if (const auto look = assets.Load<engine::Template>("Views/VisualGift")) {  // else the usual parcel comes
+        auto& parcel = look->Create<LevelCalendarVisualGift>();
+        if (dayIndex + 1 == std::ssize(calendar.Days())) parcel.GetTransform().SetLocalScale(1.25f);  // the greatest
+        gift.CustomVisualGift = &parcel;
+    }
     co_await needs.rewards.Show(granted, gift);
     if (!special.empty()) co_await needs.prizes.Celebrate(special);
 }

@@ -230,6 +230,9 @@ TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
         return marked;
     };
     EXPECT_EQ(today(), "4") << "it is marked, though an earlier one comes first";
+    for (const size_t missed : {1, 2})
+        EXPECT_TRUE(game.View<LevelCalendarView>()->VisualDays()[missed]->missed->IsActive())
+            << "their parcels are seen, also that of the next one";
     game.Play("tap BasicRewardView(Clone)/touch\nwait 4\ntap LevelCalendarView(Clone)/safe/close");
     Win();  // the second day asks for two
     game.WinLevel();

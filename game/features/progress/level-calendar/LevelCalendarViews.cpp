@@ -75,17 +75,18 @@ void VisualDay::Say(const std::string& text) {
 }
 
 // In front of its parcel, behind its number.
-void VisualDay::KeepShut() {
-    shut->SetActive(true);
-    shut->transform.SetLocalPosition({0, 0, -2.38f});
-    shut->transform.SetLocalScale(1);
+void VisualDay::KeepShut(bool isNew) {
+    door = isNew ? shut : missed;
+    door->SetActive(true);
+    door->transform.SetLocalPosition({0, 0, isNew ? -2.38f : -2.47f});
+    door->transform.SetLocalScale(1);
 }
 
 // Like a door that hangs on its left side.
 Routine<> VisualDay::Open() {
-    const Handle<Object> door = shut;
-    if (!door->IsActive()) co_return;
-    const float half = ui::GetElement(*door)->Size().x / 2;
+    const Handle<Object> door = std::exchange(this->door, nullptr);
+    if (!door || !door->IsActive()) co_return;
+    const float half = ui::GetElement(*shut)->Size().x / 2;
     audio::Sounds::Play("Wood");
     static const engine::Curve swing({{0, 1, 0, 0}, {1, 0, -2, 0}});
     co_await FiberAnimation::Animate(0.4f, swing, [=](float width) {

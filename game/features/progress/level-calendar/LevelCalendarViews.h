@@ -42,15 +42,16 @@ public:
     void ShowProgress(int completed, int required);
     Routine<> Crack(int completed, int required);  // the same before his eyes; the last level breaks the ice
     void Say(const std::string& text);
-    void KeepShut();   // until Open, since he has not seen it open yet
-    Routine<> Open();  // before his eyes, if it has been kept shut
-    Routine<> Hop();   // its parcel
-    Routine<> Stir();  // that is about to be opened
+    void KeepShut(bool isNew);  // until Open, since he has not seen it open yet; not new: it looks missed
+    Routine<> Open();           // before his eyes, if it has been kept shut
+    Routine<> Hop();            // its parcel
+    Routine<> Stir();           // that is about to be opened
     Routine<> LightUp();
 
 private:
     void Sparkle();
     int number = 0;
+    Handle<Object> door;  // that keeps it shut
 };
 
 class COMPONENT() LevelCalendarView : public views::UIView {
