@@ -91,6 +91,10 @@ TEST(TypeTest, ObjectsAreMadeCastAndCalled) {
     int result = 0;
     Type::FunctionsMarked("Command").front()->call(nullptr, arguments, &result);
     EXPECT_EQ(result, 18);
+    const auto& ofNoWallet = TypeOf<Wallet>.Functions()[1];
+    EXPECT_TRUE(ofNoWallet.Find("Static"));
+    ofNoWallet.call(nullptr, nullptr, &result);
+    EXPECT_EQ(result, 99);
 }
 
 TEST(TypeTest, ConstructorsWithUnusualParameters) {

@@ -32,6 +32,7 @@ public:
     KEY("map") std::map<std::string, float> Map;
 
     HANDLER void Add(int amount) { coins += amount; }
+    HANDLER static int Room() { return 99; }
 
     double notMarkedButPublic = 0;
 

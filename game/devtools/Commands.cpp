@@ -160,9 +160,10 @@ std::string ExecuteMethod(const std::string& nameSpace, const std::string& typeN
     }
     if (!method) throw std::invalid_argument("Found no matching method");
     if (!method->parameters.empty()) throw std::invalid_argument("Method takes parameters, this is not supported");
-    if (!types[0]->CanCreate())
+    const bool isStatic = method->Find("Static");
+    if (!isStatic && !types[0]->CanCreate())
         throw std::invalid_argument("Found no parameterless constructor for method's declaring type");
-    const auto object = types[0]->Create();
+    const auto object = isStatic ? nullptr : types[0]->Create();
     const auto result = method->result->CanCreate() ? method->result->Create() : nullptr;
     method->call(object.get(), nullptr, result.get());
     const std::string answer = result ? "Result: " + engine::ValueText(*method->result, result.get()) : "No result";

@@ -269,6 +269,8 @@ private:
             for (auto* parameter : function->parameters())
                 for (auto* mark : parameter->specific_attrs<AnnotateAttr>()) add(mark, parameter->getName().str());
         if (entries.empty()) return "{}";
+        if (auto* method = dyn_cast<CXXMethodDecl>(declaration); method && method->isStatic())
+            entries += "{\"Static\", {}}, ";
         std::string list = "marks" + std::to_string(part.count++);
         part.definitions += "constexpr Mark " + list + "[] = {" + entries + "};\n";
         return list;
