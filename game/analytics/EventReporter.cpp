@@ -185,10 +185,12 @@ void EventReporter::KeepForGood() {
 
 bool EventReporter::IsForStaging() const { return stagingModulo > 0 && UserIdHash() % stagingModulo == 0; }
 
-// With the same key.
+// With the same key, and counts if the first one has them.
 std::optional<Collector> CorvaneAnalyticsSystem::StagingOfThisBuild(const Collector* collector) {
     if (!collector || Constants::STAGING_COLLECTOR_URL.empty()) return std::nullopt;
-    return Collector{{Constants::STAGING_COLLECTOR_URL}, collector->secretId, collector->secret};
+    Collector staging = *collector;
+    staging.addresses = {Constants::STAGING_COLLECTOR_URL};
+    return staging;
 }
 
 Routine<> EventReporter::TellOfUnregistered() {
