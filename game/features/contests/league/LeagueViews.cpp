@@ -159,8 +159,8 @@ void LeagueMapView::ShowTier(int tier, int highest, const std::string& nameWitho
 
 Routine<> LeagueMapView::PlaceBadge() {
     const Vec3 place = badge->GetTransform().LocalPosition();
-    const auto landing = engine::Curve::Smooth({{0, 0}, {0.7f, 1.08f}, {1, 1}});
-    co_await FiberAnimation::MoveLocalTransform(&badge->GetObject(), place + Vec3(0, 160, 0), place, landing, 0.6f);
+    co_await FiberAnimation::MoveLocalTransform(&badge->GetObject(), place + badgeStart, place, badgeAnimationCurve,
+                                                badgeAnimationTime);
 }
 
 void LeagueMapView::ShowWaiting() {
