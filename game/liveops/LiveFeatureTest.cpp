@@ -1,9 +1,11 @@
 #include "engine/base/Durations.h"
+#include "engine/scene/Template.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeatureTestTypes.h"
+#include "game/liveops/spare/FeatureActiveInstantiator.h"
 #include "game/persistence/UserSettings.h"
 
 namespace liveops::testtypes {
@@ -63,6 +65,20 @@ TEST_F(LiveFeatureTest, ItBeginsAtTheMapAndEndsThereWithItsLastData) {
     game.ShowMap();
     EXPECT_EQ(heard, "a1 5/20 ");
     EXPECT_FALSE(event->Data());
+}
+
+TEST_F(LiveFeatureTest, ATemplateMayHaveAPartOnlyWhileItIsOn) {
+    const auto flag = engine::Template::Make("Flag"), view = engine::Template::Make("View");
+    auto& place = view->Root().Add<FeatureActiveInstantiator>();
+    place.Template = flag.get();
+    place.featureType = "acorns";
+    const auto hasFlag = [&] { return !view->Create().Children().empty(); };
+    EXPECT_FALSE(hasFlag());
+    game.Schedule({Listed("a1")});
+    game.ShowMap();
+    EXPECT_TRUE(hasFlag());
+    event->End();
+    EXPECT_FALSE(hasFlag());
 }
 
 TEST_F(LiveFeatureTest, TheFirstConditionThatDoesNotHoldIsNamed) {
