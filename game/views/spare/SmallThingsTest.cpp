@@ -129,9 +129,13 @@ TEST_F(SmallThingsTest, ColoursStayBetweenTheirEndsAndWhatIsRepeatedEndsWithItsO
     EXPECT_EQ(times, 0);
     Seconds(1.2f);
     EXPECT_EQ(times, 3);
+    Repeat(&lamp, [&] { times += 100; }, 0);
+    engine::Application::Step(0.02f);
+    engine::Application::Step(0.02f);
+    EXPECT_EQ(times, 203) << "once a frame";
     lamp.Destroy();
     Seconds(1);
-    EXPECT_EQ(times, 3);
+    EXPECT_EQ(times, 303) << "it is there until the end of the frame";
 }
 
 TEST_F(SmallThingsTest, ABounceEndsWhereItBegan) {

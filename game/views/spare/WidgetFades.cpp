@@ -20,13 +20,14 @@ Routine<> AnimateColor(Handle<UIWidget> widget, Color from, Color to, float dura
 }
 
 void Repeat(Handle<Object> owner, std::function<void()> method, float interval) {
+    constexpr float nextFrame = 0.001f;  // without any wait none would ever come
     FiberCtrl::Pool.Run(
         [](this auto, Handle<Object> owner, std::function<void()> method, float interval) -> Routine<> {
             while (owner) {
                 method();
                 co_await Wait{interval};
             }
-        }(owner, std::move(method), interval),
+        }(owner, std::move(method), std::max(interval, nextFrame)),
         false);
 }
 

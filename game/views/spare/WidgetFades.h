@@ -14,7 +14,7 @@ namespace views {
 Routine<> FadeAlpha(Handle<UIWidget> widget, float from, float to, float duration, engine::Curve curve = {});
 Routine<> AnimateColor(Handle<UIWidget> widget, Color from, Color to, float duration, engine::Curve curve = {});
 
-// From the next frame on, every so many seconds, until the owner has gone.
+// From the next frame on, every so many seconds, until the owner has gone; 0: in every frame.
 void Repeat(Handle<Object> owner, std::function<void()> method, float interval);
 
 }  // namespace views
