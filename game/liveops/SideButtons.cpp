@@ -60,7 +60,6 @@ namespace {
 constexpr float pitch = 128, leastPitch = 120;  // from one button to the next
 constexpr float shelfPitch = 142;               // as wide as their labels
 constexpr int shelfColumns = 3;
-constexpr float slideSeconds = 0.3f;
 
 void PutAt(const Handle<Object>& button, float x) {
     if (!button) return;
@@ -110,8 +109,9 @@ bool FoldingButtons::Gather() {
     for (auto& button : buttons)
         if (button.object->IsActive()) now.push_back(button.object);
     const auto before = std::exchange(shown, now);
-    for (auto& button : shown)
-        if (!before.empty() && !Contains(before, button)) slides.Run(SlideIn(button));
+    if (std::exchange(hasGathered, true))
+        for (auto& button : shown)
+            if (!Contains(before, button)) slides.Run(SlideIn(button));
     return before != shown;
 }
 
@@ -133,19 +133,20 @@ Routine<> FoldingButtons::SlideIn(Handle<Object> button) {
     button->transform.SetLocalScale(size);
     const float place = button->transform.LocalPosition().x;
     const float beyond = WayOut();
-    co_await FiberAnimation::Animate(slideSeconds,
-                                     [=](float part) { PutAt(button, place + beyond * (1 - part) * (1 - part)); });
+    co_await FiberAnimation::Animate(animTime, animCurve,
+                                     [=](float part) { PutAt(button, place + beyond * (1 - part)); });
 }
 
 void FoldingButtons::LetGo(ButtonAreaButton& button) {
     Object& object = button.GetObject();
     leaving = &object;
-    object.Destroy(slideSeconds);
+    object.Destroy(animTime);
     for (auto* collider : object.FindAllBelow<engine::BoxCollider>()) collider->SetEnabled(false);
     button.DestroyComponent();
     const float place = object.transform.LocalPosition().x, beyond = WayOut();
-    slides.Run(FiberAnimation::Animate(
-        slideSeconds, [=, going = Handle(&object)](float part) { PutAt(going, place + beyond * part * part); }));
+    slides.Run(FiberAnimation::Animate(animTime, [=, curve = animCurve, going = Handle(&object)](float part) {
+        PutAt(going, place + beyond * (1 - curve.Evaluate(1 - part)));
+    }));
 }
 
 void FoldingButtons::Fold() {

@@ -6,9 +6,10 @@
 //         +FoldingButtons areas=[./features] more=./more shelf=/Shelf
 //
 // On a low screen a column has fewer places. When there are more buttons than places, the last place becomes an arrow
-// with their number; it opens a shelf with the rest. One that comes while others are there slides in from
-// beyond the edge; one that goes slides out, and then the others close up.
+// with their number; it opens a shelf with the rest. One that comes later than the column slides in from beyond
+// the edge; one that goes slides out, and then the others close up.
 
+#include "engine/scene/Curve.h"
 #include "game/foundation/FiberRunner.h"
 #include "game/liveops/ButtonAreas.h"
 #include "game/ui/Layouts.h"
@@ -59,6 +60,8 @@ public:
     FIELD() float below = 150;
     FIELD() int mostPlaces = 6;
     FIELD() Handle<ui::UIElement> guest;  // what comes for a moment, at the column's lower end if it has to
+    FIELD() float animTime = 0.3f;        // of a slide
+    FIELD() engine::Curve animCurve;      // of one that comes, from 0 to 1; who goes takes the same way back
 
     HANDLER void MoreClicked() { Open(!IsOpen()); }
     bool IsOpen() const { return isOpen; }
@@ -95,6 +98,7 @@ private:
     int places = 0, openedAt = 0, closeIn = 0;  // frames
     std::vector<Button> buttons;
     std::vector<Handle<Object>> shown;  // those of them that want to be seen
+    bool hasGathered = false;           // what was there before the column needs no slide
     Handle<Object> leaving;             // the latest one; it still has its place
     FiberRunner slides;
 };

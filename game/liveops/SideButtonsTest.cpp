@@ -157,6 +157,20 @@ TEST(SideButtonsTest, WhatGoesSlidesOutAndThenTheOthersCloseUp) {
     EXPECT_EQ(placeOf(1), first);
 }
 
+TEST(SideButtonsTest, WhatComesToAnEmptyColumnSlidesInToo) {
+    features::TestGame game;
+    game.ShowMap();
+    game.Seconds(1);
+    Handle<engine::Object> made;
+    game.Get<ButtonAreaModel>().RegisterButton(ButtonAreaCategory::MapLeft,
+                                               engine::Resources::Load<engine::Template>("Settings/SettingsButton"),
+                                               {.Created = [&](auto& button) { made = &button.GetObject(); }});
+    game.Frames(8);
+    const float onItsWay = made->transform.LocalPosition().x;
+    game.Seconds(1);
+    EXPECT_LT(onItsWay, made->transform.LocalPosition().x - 10);
+}
+
 TEST(SideButtonsTest, ThoseThatComeShortlyAfterEachOtherDisturbNoSlide) {
     features::TestGame game;
     auto& areas = game.Get<ButtonAreaModel>();
