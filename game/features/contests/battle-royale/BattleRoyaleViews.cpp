@@ -150,7 +150,7 @@ void TimerIcon::Update() {
     shownFor += engine::Clock::FrameTime();
     const float steps = std::floor(shownFor / (takes + rests));
     const float part = std::min(1.f, shownFor - steps * (takes + rests));
-    const float turned = steps + part * part * (3 - 2 * part);
+    const float turned = steps + handAnimationCurve.Evaluate(part);
     hourHand->transform.SetLocalAngles({0, 0, -hourStep * turned});
     minuteHand->transform.SetLocalAngles({0, 0, -minuteStep * turned});
 }

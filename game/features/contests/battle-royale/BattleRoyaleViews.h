@@ -2,6 +2,7 @@
 
 // The screens of a race. They show what they are given, and tell what was tapped; who shows them decides what follows.
 
+#include "engine/scene/Curve.h"
 #include "game/accounts/Portraits.h"
 #include "game/features/contests/battle-royale/BattleRoyaleData.h"
 #include "game/views/View.h"
@@ -134,6 +135,7 @@ class COMPONENT() TimerIcon : public engine::Component {
 public:
     FIELD() Handle<Object> hourHand;
     FIELD() Handle<Object> minuteHand;
+    FIELD() engine::Curve handAnimationCurve;  // of each step
 
 protected:
     void Enabled() override { shownFor = 0; }
