@@ -163,7 +163,12 @@ Routine<> AftermathFilm::Watch(Handle<AdsRewardWidget> widget) {
     });
     if (!wasWatched && tapToContinue) tapToContinue->SetActive(true);
     if (!widget) co_return;
-    if (!wasWatched) co_return widget->Hide();
+    if (!wasWatched) {
+        co_await FiberAnimation::ScaleTransform(&widget->GetObject(), Vec3(1), Vec3(0), engine::Curve::EaseInOut(),
+                                                0.3f);
+        if (widget) widget->Hide();
+        co_return;
+    }
     co_await widget->ShowWon(TextOf(tenths));
     co_await FiberAnimation::Animate(0.5f, [&](float part) {
         if (view) view->ShowCoins(coins + static_cast<int>(part * static_cast<float>(more)));
