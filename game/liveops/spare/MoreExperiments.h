@@ -49,8 +49,9 @@ public:
 private:
     void Tell(const char* experiment, const char* name, const AbTest& test, bool isIn) const {
         if (hasBegun && isIn) Log::Debug("AbTests", "{}.TestReceived()", experiment);
-        Log::Debug("AbTests", "[OnlyOdrin AbTest: {}] --> IsTestActive: {}, isControl: {}", name, test.IsActive(),
-                   test.IsActive() && !isIn);
+        const auto word = [](bool yes) { return yes ? "True" : "False"; };
+        Log::Debug("AbTests", "[OnlyOdrin AbTest: {}] --> IsTestActive: {}, isControl: {}", name, word(test.IsActive()),
+                   word(test.IsActive() && !isIn));
     }
     bool hasBegun = false;  // what comes from now on is new to the player
     AbTest levels, character;

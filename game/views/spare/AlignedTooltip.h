@@ -15,6 +15,7 @@ enum class TooltipAlignment { center = 0, left = 1, right = 2 };
 
 class COMPONENT() AlignedTooltip : public RewardTooltip {
 public:
+    AlignedTooltip() { controlXposition = true; }              // unless its template says otherwise
     FIELD() Handle<Object> boxSpriteMultipleRewardsWithLabel;  // takes the place of the box while there are words
     FIELD() Handle<UILabel> tooltipLabelWithMultipleRewards;
     FIELD() Handle<Object> leftAlignmentPivot, centerAlignmentPivot, rightAlignmentPivot;
