@@ -250,8 +250,12 @@ Routine<bool> UserSupport::AskFor(Claim wanted, bool isReading) {
     if (message != messages.end())
         for (auto& gift : message->Attachments) gift.Claimed |= Contains(his, gift.Name, &backend::Attachment::Name);
     std::vector<ItemAmount> gifts;
-    for (auto& gift : his)
-        if (taken->Add(wanted.MessageId + "/" + gift.Name)) gifts.push_back({gift.Name, gift.Amount});
+    const TakenGifts before = *taken;  // the letter may hold the same thing twice
+    for (auto& gift : his) {
+        const std::string id = wanted.MessageId + "/" + gift.Name;
+        if (!before.Has(id)) gifts.push_back({gift.Name, gift.Amount});
+        taken->Add(id);
+    }
     Given.Raise(gifts);
     auto show = needs.gifts.Claim(std::move(gifts), wanted.IsSilent);
     Updated.Raise();

@@ -440,7 +440,7 @@ TEST_F(SupportTest, ASilentGiftIsNotShownEitherIfItsAnswerComesAfterANewStart) {
 TEST_F(SupportTest, AGiftIsHisOnceThoughTheServiceGoesBackToAnOlderCopy) {
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "Here!", "Coin=50"});
+    AtDesk({"next", "Here!", "Coin=20", "Coin=30"});
     const int coins = Coins();
     for (int again = 0; again < 3; ++again) {
         Finish(support->Load());
