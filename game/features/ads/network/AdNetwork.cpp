@@ -114,9 +114,9 @@ void AdNetwork::BeginDay() {
 
 void AdNetwork::EndPause(const std::string& timer) {
     if (!films) return;
-    if (timer == dayTimer) return BeginDay();
+    if (timer == dayTimer) BeginDay();
     interstitials->EndPause(timer);
-    if (films->EndPause(timer)) Request(AdFormat::RewardedVideo);
+    if (films->EndPause(timer) || timer == dayTimer) Request(AdFormat::RewardedVideo);
 }
 
 AdWaterfall* AdNetwork::Of(AdFormat format) const {

@@ -145,6 +145,7 @@ TEST_F(AdNetworkTest, ANewDayEndsAllPausesAlsoWhileTheGameIsClosed) {
     const foundation::LogLines log;
     game.Seconds(30);
     EXPECT_TRUE(log.Text().contains("Ads Mediation: [AdUnit:*] daily reset → all counts cleared\n")) << log.Text();
+    EXPECT_EQ(Loads("rare"), 2) << "asked by itself";
     EXPECT_EQ(loads(), 2);
     game.Away(oneDay);
     Start(rare);
