@@ -144,7 +144,7 @@ Routine<bool> CrashAttachments::Send(std::string name, std::string text) const {
         {"x-corvane-crash-signature", engine::ToHex(engine::HmacSha256(to.secret, to.game + "_" + name))}};
     request->Send();
     while (!request->IsDone()) co_await Frame{};
-    co_return request->Error().empty();
+    co_return request->Error().empty() && request->Status() < 300;  // or nobody has taken it
 }
 
 // ---- The system ----

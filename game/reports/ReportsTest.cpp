@@ -244,7 +244,10 @@ TEST(CrashTelemetryTest, WhatACrashLeftIsSentUntilSomebodyHasIt) {
         Fiber(attachments.SendStored(), FiberBucket::Manual).StepUntilTerminated();
         return engine::Files::List(folder + "/CrashAttachments").size();
     };
-    EXPECT_EQ(left(), 1);
+    for (const int refusal : {500, 404, 304}) {
+        status = refusal;
+        EXPECT_EQ(left(), 1) << refusal;
+    }
     status = 200;
     EXPECT_EQ(left(), 0);
     EXPECT_EQ(content, R"({"Where":"in a level","Broken":"std::runtime_error: too late"})");
