@@ -55,9 +55,9 @@ void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objec
     canBeCompleted = false;
     const bool canBeServed = Refresh(game);
     if (!isNew) return;
-    if (!isFirst) Sounds::Play("ViewOpen");
+    if (!isFirst) Sounds::Play(entersSound);
     if (!isFirst && canBeServed) Sounds::Play("Goal");
-    slide.Start(SlideIn({0, 0}));
+    slide.Start(SlideIn());
 }
 
 bool ObjectiveView::Refresh(const MergeGame& game) {
@@ -79,20 +79,22 @@ bool ObjectiveView::Refresh(const MergeGame& game) {
     return canBeCompleted && !could;
 }
 
-Routine<> ObjectiveView::SlideIn(Vec2 place) {
+Routine<> ObjectiveView::SlideIn() {
     Handle<Object> moved = card;
+    const Vec3 away = fadeOutPivot->transform.LocalPosition();
     OnExit there{[=] {
-        if (moved) moved->transform.SetLocalPosition({place, 0});
+        if (moved) moved->transform.SetLocalPosition(Vec3(0));
     }};
     co_await FiberAnimation::Animate(fadeDurationInSeconds, fadeInEase, [=](float part) {
-        if (moved) moved->transform.SetLocalPosition({place.x, place.y + (1 - part) * 330, 0});
+        if (moved) moved->transform.SetLocalPosition((1 - part) * away);
     });
 }
 Routine<> ObjectiveView::SlideOut() {
-    Sounds::Play("ViewClose");
+    Sounds::Play(leavesSound);
     Handle<Object> moved = card;
+    const Vec3 away = fadeOutPivot->transform.LocalPosition();
     co_await FiberAnimation::Animate(fadeDurationInSeconds, fadeOutEase, [=](float part) {
-        if (moved) moved->transform.SetLocalPosition({0, part * 330, 0});
+        if (moved) moved->transform.SetLocalPosition(part * away);
     });
 }
 
@@ -488,7 +490,9 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
     board->RefreshAll();  // now one sees what the next one wants
     Sounds::Play(objective.Goals.size() > 1 ? "Task" : "GoalDone");
     ObjectiveServed.Raise(objective, *slot);
-    if (gifts > 0) board->FlyToBox(objective.PieceReward, gifts, slot->piece->GetTransform().Position());
+    if (gifts > 0)
+        board->FlyToBox(objective.PieceReward, gifts, slot->piece->GetTransform().Position(), {},
+                        slot->piece->Size().x);
 }
 
 // Others are served meanwhile.

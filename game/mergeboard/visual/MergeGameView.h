@@ -21,7 +21,8 @@ public:
         FIELD() Handle<ui::UILabel> progress;
         FIELD() Handle<Object> tick;
     };
-    FIELD() Handle<Object> card;  // slides in and out
+    FIELD() Handle<Object> card;          // slides in and out
+    FIELD() Handle<Object> fadeOutPivot;  // where it is then, out of sight
     FIELD() Handle<ui::UISprite> face;
     FIELD() std::vector<Goal> goals;
     FIELD() Handle<ui::UILabel> energy;
@@ -35,6 +36,8 @@ public:
     FIELD() float fadeDurationInSeconds = 0.35f;  // of its way in, or out
     FIELD() engine::Curve fadeInEase;
     FIELD() engine::Curve fadeOutEase;
+    FIELD() std::string entersSound = "ViewOpen";  // not of those that are there as the screen opens
+    FIELD() std::string leavesSound = "ViewClose";
 
     const ObjectiveDefinition* Objective = nullptr;
     bool IsLeaving = false;  // he has been served, and his place is not free yet
@@ -50,7 +53,7 @@ public:
     Vec3 GoalPosition(const std::string& piece) const;
 
 private:
-    Routine<> SlideIn(Vec2 place);
+    Routine<> SlideIn();
     bool canBeCompleted = false, isArranged = false;
     Fiber slide;
 };

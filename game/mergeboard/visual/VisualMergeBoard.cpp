@@ -486,17 +486,19 @@ Routine<> VisualMergeBoard::FlyAway(Handle<VisualMergePiece> piece, Vec3 to, Fli
         if (piece) piece->GetObject().Destroy();
     }};
     piece->glow->GetObject().SetActive(false);
+    piece->tick->GetObject().SetActive(false);
     const Vec3 from = piece->GetTransform().Position();
     const float itsTime = std::clamp(glm::length(Vec2(to) - Vec2(from)) / 1100, 0.16f, 0.55f);
     const Vec2 bend = Vec2(from.x, to.y);
-    const float duration = flight.Duration > 0 ? flight.Duration : itsTime, sizeThere = flight.SizeThere;
+    const float duration = flight.Duration > 0 ? flight.Duration : itsTime;
+    const float sizeFrom = flight.SizeFrom, sizeThere = flight.SizeThere;
     co_await FiberAnimation::Animate(duration, flight.Ease, [=](float part) {
         if (!piece) return;
         const Vec2 first = glm::mix(Vec2(from), bend, part), second = glm::mix(bend, Vec2(to), part);
         piece->GetTransform().SetPosition({glm::mix(first, second, part), -120});
         constexpr float largest = 1.25f, largestAt = 0.6f;
         piece->body->transform.SetLocalScale(part < largestAt
-                                                 ? glm::mix(1.0f, largest, part / largestAt)
+                                                 ? glm::mix(sizeFrom, largest, part / largestAt)
                                                  : glm::mix(largest, sizeThere, (part - largestAt) / (1 - largestAt)));
     });
 }
@@ -516,23 +518,25 @@ bool VisualMergeBoard::AreGiftsFlying() const {
     const auto* box = FindBox();
     return box && box->Coming > 0;
 }
-void VisualMergeBoard::FlyToBox(const std::string& piece, int amount, Vec3 from, std::optional<int> layer) {
+void VisualMergeBoard::FlyToBox(const std::string& piece, int amount, Vec3 from, std::optional<int> layer,
+                                float width) {
     if (!FindBox()) return;
     auto& gift = NewVisual();
     gift.icon->SetSprite(game->Pieces().Get(piece).Icon());
     gift.number->SetText(amount > 1 ? fmt::format("x{}", amount) : "");
     gift.GetTransform().SetPosition({Vec2(from), -120});
     if (layer) gift.GetObject().SetLayerBelow(*layer);
-    shows.Run(Arrive(&gift, amount), true);
+    shows.Run(Arrive(&gift, amount, width > 0 ? width / gift.icon->Size().x : 1), true);
 }
-Routine<> VisualMergeBoard::Arrive(Handle<VisualMergePiece> gift, int amount) {
+Routine<> VisualMergeBoard::Arrive(Handle<VisualMergePiece> gift, int amount, float size) {
     const Handle<VisualMergePiece> box = FindBox();
     ExpectGifts(amount);
     {
         OnExit isThere{[this, amount] { ExpectGifts(-amount); }};
         const auto& setup = foundation::SingletonAsset<CompleteObjectiveItemAnimatorSetup>::Instance();
         const FlightAway flight{.Duration = setup.objectivePieceRewardDuration,
-                                .Ease = setup.objectivePieceRewardAnimationCurve};
+                                .Ease = setup.objectivePieceRewardAnimationCurve,
+                                .SizeFrom = size};
         co_await FlyAway(gift, box->GetTransform().Position(), flight);
     }
     if (!box) co_return;

@@ -95,6 +95,7 @@ struct FlightAway {
     float Duration = 0;  // none: as long as it is far
     float SizeThere = 0.65f;
     engine::Curve Ease{{{0, 0, 0, 0.4f}, {1, 1, 1.8f, 0}}};
+    float SizeFrom = 1;
 };
 
 class COMPONENT() REQUIRES(engine::BoxCollider) VisualMergeBoard : public engine::Component {
@@ -130,7 +131,8 @@ public:
     std::vector<Handle<VisualMergePiece>> TakeLeaving() { return std::exchange(leaving, {}); }
     Routine<> FlyAway(Handle<VisualMergePiece> piece, Vec3 to, FlightAway flight = {});  // there it disappears
     // A gift, or several of one kind, on its way into the reward box; also in front of other views.
-    void FlyToBox(const std::string& piece, int amount, Vec3 from, std::optional<int> layer = {});
+    // From a picture of this width there; none: as large as on the board.
+    void FlyToBox(const std::string& piece, int amount, Vec3 from, std::optional<int> layer = {}, float width = 0);
     void ExpectGifts(int more);  // that are in it already, and still have to fly there; less than 0: they have
     bool AreGiftsFlying() const;
     void RefreshAll();  // after something else than an input has changed the board
@@ -168,7 +170,7 @@ private:
     Routine<> Flight(Handle<VisualMergePiece> piece, Vec2 from);
     Routine<> Nudge(Handle<VisualMergePiece> piece, Vec2 way);
     VisualMergePiece* FindBox() const;
-    Routine<> Arrive(Handle<VisualMergePiece> gift, int amount);
+    Routine<> Arrive(Handle<VisualMergePiece> gift, int amount, float size);
     Routine<> Leave(Handle<VisualMergePiece> piece, float duration);
 
     MergeGame* game = nullptr;
