@@ -661,10 +661,10 @@ TEST_F(StoryTest, WhoTellsOfAFaultCanSayWhatPlays) {
     const auto& runner = game.Get<TaskRunner>();
     const auto& stories = game.Get<StorylineProgressionCollection>();
     const auto& content = game.Get<content::ContentRevision>();
-    const std::string playing = fmt::format("day 1, plays '{}' ({})", task.Title, task.TemplateFileName);
-    EXPECT_TRUE(DescribeStory(runner, stories, content).starts_with(playing));
+    const std::string which = fmt::format(" '{}' (day 1, {}), ", task.Title, task.TemplateFileName);
+    EXPECT_TRUE(DescribeStory(runner, stories, content).starts_with("day 1, plays" + which));
     PlayToTheEnd();
-    EXPECT_TRUE(DescribeStory(runner, stories, content).starts_with("day 1, last '" + task.Title));
+    EXPECT_TRUE(DescribeStory(runner, stories, content).starts_with("day 1, last" + which));
 }
 
 // Who comes to a late day on his second phone has only the places of the first ones there.
