@@ -221,7 +221,7 @@ void CopyBoard(const LevelSimulation& played, LevelSimulation& copy) {
         goal->SetGoal(goals[i]->Goal());
         goal->SetAmount(goals[i++]->Amount());
     }
-    copy.Step(0);  // it draws, too
+    copy.Step(0);  // before its chance is set: this may use some of it
     copy.Random = played.Random;
     copy.BlockerRandom = played.BlockerRandom;
 }
