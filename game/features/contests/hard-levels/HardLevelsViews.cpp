@@ -101,6 +101,7 @@ Routine<> HardLevelsProgressDisplay::Drive() {
         self->currentProgressLabel->SetText(std::to_string(self->levelsWon));
     };
     OnExit end(arrive);
+    const Fiber appearing(level_rush::PopIn(&GetObject()));
     const auto drive = road->GetTracks().Set(0, isLast ? "ChestOpen" : "Accelerate", false);
     if (!drive) co_return;
     drive->timeScale = faster;

@@ -47,6 +47,15 @@ Routine<> PresentSprite::Hop() {
     });
 }
 
+Routine<> PopIn(Handle<Object> display) {
+    static const engine::Curve pop({{0, 0, 0, 3}, {0.1f, 1.04f, 0, 0}, {0.15f, 1, 0, 0}});
+    const Vec3 size = display->transform.LocalScale();
+    OnExit whole([=] {
+        if (display) display->transform.SetLocalScale(size);
+    });
+    co_await FiberAnimation::ScaleTransform(display, Vec3(0), size, pop, 0);
+}
+
 // ---- The tower ----
 
 int LevelRushProgressDisplay::Standing::CountReached() const {
@@ -94,6 +103,7 @@ Routine<> LevelRushProgressDisplay::Grow(Standing now) {
     OnExit end([self, now] {
         if (self) self->Show(now);
     });
+    const Fiber appearing(PopIn(&GetObject()));
     Standing before = now;
     --before.levelsWon;
     const int pots = std::clamp(now.levelsWon, 0, highestTower);
