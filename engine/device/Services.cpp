@@ -264,17 +264,17 @@ Json ShowFilm(const Arguments& a) {
 void AddAdvertising() {
     static Plugin& ads = Plugin::Add("AdMediation");
     static bool isStarted = false;
-    ads.With("start",
-             [](auto&) {
-                 loadedFilms.clear();  // of a game that was closed
-                 if (ads.Outcome("started") == "failed") {
-                     ads.Tell(0.5, "started", Json::Object{{"code", 7}, {"message", "No such key"}});
-                     return Json();
-                 }
-                 ads.Later(0.5, [] { isStarted = true; });
-                 ads.Tell(0.5, "started", true);
-                 return Json();
-             })
+    ads.WithSecret("start",
+                   [](auto&) {
+                       loadedFilms.clear();  // of a game that was closed
+                       if (ads.Outcome("started") == "failed") {
+                           ads.Tell(0.5, "started", Json::Object{{"code", 7}, {"message", "No such key"}});
+                           return Json();
+                       }
+                       ads.Later(0.5, [] { isStarted = true; });
+                       ads.Tell(0.5, "started", true);
+                       return Json();
+                   })
         .With("isInitialized", [](auto&) { return Json(isStarted); })
         .With("load", LoadFilm)
         .With("isReady", [](const Arguments& a) { return Json(loadedFilms.contains(KeyOf(a))); })
@@ -289,7 +289,7 @@ void AddAdvertising() {
 
     for (const char* name : {"AdQuality", "AdVerification"}) {
         Plugin& service = Plugin::Add(name);
-        service.With("initialize", [&service](auto&) {
+        service.WithSecret("initialize", [&service](auto&) {
             service.Tell(0.1, "success");
             return Json();
         });

@@ -52,7 +52,7 @@ struct CONSTANTS Constants {
 
     static const std::string AD_MEDIATION_APP_KEY;
     static const std::string AD_NETWORK_APP_KEY;
-    static const std::string AD_QUALITY_APP_KEY;  // the same key, by the name under which it is asked for
+    static const std::string AD_QUALITY_APP_KEY;  // the same one, unless it has its own
     static const std::string AD_NETWORK_APPLICATION_IDENTIFIER;
     static const std::string INTERSTITIAL_ADUNIT;
     static const std::string REWARDED_VIDEO_ADUNIT;
