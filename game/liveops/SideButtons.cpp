@@ -145,7 +145,7 @@ void FoldingButtons::LetGo(ButtonAreaButton& button) {
     button.DestroyComponent();
     const float place = object.transform.LocalPosition().x, beyond = WayOut();
     slides.Run(FiberAnimation::Animate(animTime, [=, curve = animCurve, going = Handle(&object)](float part) {
-        PutAt(going, place + beyond * (1 - curve.Evaluate(1 - part)));
+        PutAt(going, place + beyond * (1 - FiberAnimation::Interpolate(1 - part, curve)));
     }));
 }
 
