@@ -296,6 +296,11 @@ Console::Completion Console::Complete(const std::string& line) {
     return completion;
 }
 
+const Mark* Console::Find(std::string_view name) {
+    const Function* command = FindCommand(name);
+    return command ? MarkOf(*command, name) : nullptr;
+}
+
 std::vector<std::string> Console::Names() {
     std::vector<std::string> names;
     for (auto* function : Type::FunctionsMarked("Command"))

@@ -32,6 +32,7 @@ public:
 
     static std::string Run(std::string_view line);    // throws for an unknown command, and what the command throws
     static std::vector<std::string> Names();          // sorted
+    static const Mark* Find(std::string_view name);   // the COMMAND of that name; or none
     static std::string Quote(std::string_view word);  // so that Run reads it as one word of one line
     // The line, with its last word as far as it is certain, and what that may become if there are several.
     struct Completion {

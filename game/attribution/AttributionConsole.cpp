@@ -4,6 +4,7 @@
 #include "engine/scene/Scene.h"
 #include "game/attribution/Attribution.h"
 #include "game/foundation/Constants.h"
+#include "game/foundation/Texts.h"
 
 namespace attribution {
 
@@ -16,7 +17,7 @@ std::string LogConfiguration() {
     if (config.DevKey.empty()) return "The configuration is not available";
     return fmt::format("Attribution\nDevKey: {}…\nAppId: {}\nLinkTemplateId: {}\nUriScheme: {}\nIsDebug: {}",
                        config.DevKey.substr(0, 2), config.AppId, config.LinkTemplateId, config.UriScheme,
-                       config.IsDebug ? "True" : "False");
+                       TrueOrFalse(config.IsDebug));
 }
 
 void SendEvent() { Send("test_event", Json::Object{}); }

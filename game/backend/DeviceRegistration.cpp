@@ -2,6 +2,7 @@
 
 #include "engine/base/Digest.h"
 #include "game/backend/Backend.h"
+#include "game/foundation/Texts.h"
 #include "game/platform/SystemInfo.h"
 
 namespace backend {
@@ -44,7 +45,7 @@ LocalDeviceInfoDTO DeviceRegistrator::BuildDeviceInfo() const {
 std::string DeviceRegistrator::BuildHash(const LocalDeviceInfoDTO& device) {
     constexpr char version = '2';
     return engine::ToHex(engine::Sha1(device.Uid + device.Type + device.Store + device.SystemLanguage +
-                                      device.SystemTimezone + (device.PushEnabled ? "True" : "False") +
+                                      device.SystemTimezone + TrueOrFalse(device.PushEnabled) +
                                       device.PushPlayerId.value_or("") + device.PushNotificationToken.value_or("") +
                                       version));
 }

@@ -47,11 +47,8 @@ void ConsoleView::Update() {
 }
 
 static bool ClosesConsole(const std::string& line) {
-    const std::string name = line.substr(0, line.find(' '));
-    for (auto* function : engine::Type::FunctionsMarked("Command"))
-        for (auto& mark : function->marks)
-            if (mark.name == "Command" && mark.Text(0) == name) return mark.Text(2) == "closes the console";
-    return false;
+    const engine::Mark* command = engine::Console::Find(line.substr(0, line.find(' ')));
+    return command && command->Text(2) == "closes the console";
 }
 
 bool ConsoleView::Run(const std::string& line) {

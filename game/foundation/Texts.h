@@ -12,6 +12,9 @@ std::string CreateMd5(std::string_view text);
 
 std::string_view Trim(std::string_view text);  // without white space around it
 
+// As logs, reports and stored texts have it.
+inline const char* TrueOrFalse(bool value) { return value ? "True" : "False"; }
+
 // Without the characters beyond the basic plane, emoji among them.
 std::string StripEmojis(std::string_view text);
 

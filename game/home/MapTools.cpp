@@ -5,6 +5,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/Texts.h"
 #include "game/map/ChooseProp.h"
 #include "game/map/Definitions.h"
 #include "game/map/Pictures.h"
@@ -27,7 +28,6 @@ MapTools::MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloade
           analytics.LogEvent(AreaDownloadFailedEvent{.AreaName = area.GetFilenameId(), .Error = error});
       }) {}
 
-static const char* Word(bool yes) { return yes ? "True" : "False"; }
 static double Rounded(float number) { return std::round(static_cast<double>(number) * 100) / 100; }
 
 std::string MapTools::DescribeAreas() const {
@@ -46,7 +46,8 @@ std::string MapTools::DescribeAreas() const {
                 seen += info.videoRamUsage;
             }
             list += fmt::format(
-                "\n   {} : {}mb - Visible:{} {}", info.areaName, Rounded(info.videoRamUsage), Word(area->Visible()),
+                "\n   {} : {}mb - Visible:{} {}", info.areaName, Rounded(info.videoRamUsage),
+                TrueOrFalse(area->Visible()),
                 area->IsLoaded() ? "(Loaded)" : fmt::format("(Loading) {:.0f}%", area->LoadingProgress() * 100));
         }
     const float most = performance.MaximumMemory();
@@ -54,7 +55,7 @@ std::string MapTools::DescribeAreas() const {
         "Scenes {}mb / {}mb ({}%)\nCurrent Database:{}\nVisible Scenes:{}\nVisible Memory:{}\n"
         "Streaming:{} Areas loads:{} Areas downloading:{}\nScenes:{}",
         Rounded(sum), Rounded(most), most > 0 ? Rounded(sum / most * 100) : 0, shown->GetMap().CurrentMap, countSeen,
-        Rounded(seen), Word(areas.IsStreaming()), areas.LoadsInProgress(), areas.DownloadsInProgress(), list);
+        Rounded(seen), TrueOrFalse(areas.IsStreaming()), areas.LoadsInProgress(), areas.DownloadsInProgress(), list);
 }
 
 void MapTools::ShowOverlay(bool isShown) {

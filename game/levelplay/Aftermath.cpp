@@ -203,7 +203,7 @@ CoinAftermath::Plan CoinAftermath::MakePlan(const GameBoard& board, const CoinAf
 void CoinAftermath::Rehearse(const GameBoard& board, const Plan& plan,
                              const std::function<void(match3::Entity&)>& collected) {
     match3::LevelSimulation copy(board.Simulation().Database());
-    match3::CopyBoard(board.Simulation(), copy);
+    copy.CopyFrom(board.Simulation());
     match3::LevelSimulationBoosterModifer modifier(copy);
     for (auto& [replaced, kind] : plan.replacements) {
         const auto all = modifier.FindReplacableEntities();

@@ -5,6 +5,7 @@
 #include "engine/device/Phone.h"
 #include "engine/graphics/PictureFile.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/map/MapCamera.h"
 #include "game/map/Pictures.h"
 
@@ -51,7 +52,7 @@ Map::Map(Services needs)
             "VISTEL MAP PERFORMANCE SETTINGS:\n MaxSimultaneousAreaLoads:{}\n MaxSimultaneousAreaDownloads:{}\n "
             "LimitToOneMapLoadingTaskAtATime:{}\n MapResolutionDownScale:{}",
             chosen.MaxSimultaneousAreaLoads, chosen.MaxSimultaneousAreaDownloads,
-            chosen.LimitToOneMapLoadingTaskAtATime ? "True" : "False", chosen.MapResolutionDownScale);
+            TrueOrFalse(chosen.LimitToOneMapLoadingTaskAtATime), chosen.MapResolutionDownScale);
     });
     CameraController.SetEnabled(true);  // stops the map under a finger; the ClickableManager first sees how fast it was
     AreaSceneController.Initialize(Camera);

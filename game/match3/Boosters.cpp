@@ -5,7 +5,6 @@
 #include "game/match3/Collectables.h"
 #include "game/match3/ContiguousBlockers.h"
 #include "game/match3/Explosives.h"
-#include "game/match3/Goals.h"
 #include "game/match3/Health.h"
 #include "game/match3/HittableSpawners.h"
 #include "game/match3/Random.h"
@@ -194,36 +193,6 @@ void LevelSimulationBoosterModifer::RemoveBoxesOnPowers() {
             if (layer && layer->Layer > 0) element->entity->Remove();
         }
     }
-}
-
-// All but the goals, in the order in which a board's state names them.
-static std::vector<Entity*> PiecesOf(const LevelSimulation& simulation) {
-    std::vector<Entity*> pieces;
-    std::ranges::copy_if(simulation.World().Entities(), std::back_inserter(pieces),
-                         [](Entity* e) { return e->HasComponent<Identifiable>() && !e->HasComponent<CollectGoal>(); });
-    return pieces;
-}
-
-template <class... Components> static void SwitchAsIn(const Entity& other, Entity& piece) {
-    (piece.SetComponentEnabled<Components>(other.IsComponentEnabled<Components>()), ...);
-}
-
-void CopyBoard(const LevelSimulation& played, LevelSimulation& copy) {
-    copy.LoadLevel(*played.Level(), LevelDifficulty::Normal, 0);
-    copy.SetState(played.GetState());
-    // A bubble no longer holds what lies under it if it has come in the place of another one.
-    const auto pieces = PiecesOf(played), copies = PiecesOf(copy);
-    for (size_t i = 0; i < std::min(pieces.size(), copies.size()); ++i)
-        SwitchAsIn<Matchable, Gravity, Hittable>(*pieces[i], *copies[i]);
-    // What is still wanted decides where some pieces strike, and what comes down.
-    const auto goals = played.System<CollectSlotAssignSystem>().Goals();
-    for (size_t i = 0; CollectGoal * goal : copy.System<CollectSlotAssignSystem>().Goals()) {
-        goal->SetGoal(goals[i]->Goal());
-        goal->SetAmount(goals[i++]->Amount());
-    }
-    copy.Step(0);  // before its chance is set: this may use some of it
-    copy.Random = played.Random;
-    copy.BlockerRandom = played.BlockerRandom;
 }
 
 }  // namespace match3

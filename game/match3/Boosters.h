@@ -84,7 +84,4 @@ private:
     LevelSimulation& simulation;
 };
 
-// Of a board at rest, with its goals and its chance: what is done to the copy brings what it would bring there.
-void CopyBoard(const LevelSimulation& played, LevelSimulation& copy);
-
 }  // namespace match3

@@ -251,13 +251,13 @@ namespace {
 bool BelongsToGoals(const Entity& entity) {
     return entity.HasComponent<CollectGoal>() || entity.HasComponent<CollectSlot>();
 }
+bool IsOfState(const Entity* entity) { return entity->HasComponent<Identifiable>() && !BelongsToGoals(*entity); }
 }  // namespace
 
 std::vector<EntityType> LevelSimulation::GetState() const {
     std::vector<EntityType> state;
     for (Entity* entity : world.Entities())
-        if (entity->HasComponent<Identifiable>() && !BelongsToGoals(*entity))
-            state.push_back({entity->Id(), ToJson(*entity)});
+        if (IsOfState(entity)) state.push_back({entity->Id(), ToJson(*entity)});
     return state;
 }
 
@@ -269,6 +269,33 @@ void LevelSimulation::SetState(std::span<const EntityType> pieces) {
     for (const EntityType& piece : pieces) CreateElement(piece.id, piece.data);
     LinkElementsToCells();
     world.Update(0);
+}
+
+template <class... Components> static void SwitchAsIn(const Entity& other, Entity& piece) {
+    (piece.SetComponentEnabled<Components>(other.IsComponentEnabled<Components>()), ...);
+}
+
+void LevelSimulation::CopyFrom(const LevelSimulation& played) {
+    LoadLevel(*played.Level(), LevelDifficulty::Normal, 0);
+    SetState(played.GetState());
+    // A bubble no longer holds what lies under it if it has come in the place of another one.
+    const auto piecesOf = [](const LevelSimulation& simulation) {
+        std::vector<Entity*> pieces;
+        std::ranges::copy_if(simulation.world.Entities(), std::back_inserter(pieces), IsOfState);
+        return pieces;
+    };
+    const auto pieces = piecesOf(played), copies = piecesOf(*this);
+    for (size_t i = 0; i < std::min(pieces.size(), copies.size()); ++i)
+        SwitchAsIn<Matchable, Gravity, Hittable>(*pieces[i], *copies[i]);
+    // What is still wanted decides where some pieces strike, and what comes down.
+    const auto goals = played.System<CollectSlotAssignSystem>().Goals();
+    for (size_t i = 0; CollectGoal * goal : System<CollectSlotAssignSystem>().Goals()) {
+        goal->SetGoal(goals[i]->Goal());
+        goal->SetAmount(goals[i++]->Amount());
+    }
+    Step(0);  // before its chance is set: this may use some of it
+    Random = played.Random;
+    BlockerRandom = played.BlockerRandom;
 }
 
 }  // namespace match3

@@ -64,6 +64,8 @@ public:
     // Random and BlockerRandom is the caller's to keep.
     std::vector<EntityType> GetState() const;
     void SetState(std::span<const EntityType> pieces);
+    // The same board, level, goals and chance as those of another one at rest: what is done here brings what it would there.
+    void CopyFrom(const LevelSimulation& played);
 
     Cell* FindCellFromPosition(Point position) const;  // also while a level is being loaded
     match3::World& World() { return world; }

@@ -163,7 +163,7 @@ TEST(LevelTest, ACopyOfAWonBoardGoesOnAsItDoes) {
         for (int seed = 1; seed <= 20; ++seed) {
             LevelSimulation played(Pieces()), copy(Pieces());
             if (!PlayGame(played, *level, seed, ChooseTap).won) continue;
-            CopyBoard(played, copy);
+            copy.CopyFrom(played);
             const auto goesWhenAllGoOff = [](LevelSimulation& board) {
                 std::string gone;
                 const On collected(board.System<CollectSlotCollectSystem>().EntityCollected, [&](Entity& piece) {

@@ -2,6 +2,7 @@
 
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/platform/Activity.h"
 
 namespace platform {
@@ -85,13 +86,13 @@ static std::string Describe(const UserConsent& consent) {
     return fmt::format(
         "User Consent Status\nAllPurposesConsented: {}\nTcString: {}\nUserConsentRecordId: {}\nPublisherCountryCode: "
         "{}",
-        consent.AllPurposesConsented() ? "True" : "False", consent.TcString, consent.UserConsentRecordId,
+        TrueOrFalse(consent.AllPurposesConsented()), consent.TcString, consent.UserConsentRecordId,
         consent.PublisherCountryCode);
 }
 
 static std::string Describe(const UserConsentResult& result) {
     const auto& [succeeded, consent, error] = result;
-    return fmt::format("UserConsentResult\nSucceeded: {}\nError: {}\nUserConsent: {}", succeeded ? "True" : "False",
+    return fmt::format("UserConsentResult\nSucceeded: {}\nError: {}\nUserConsent: {}", TrueOrFalse(succeeded),
                        succeeded ? "" : fmt::format("{}: {}", error.Code, error.Message),
                        succeeded ? Describe(consent) : "");
 }

@@ -9,6 +9,7 @@
 #include "game/backend/CloudRequestRunner.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Texts.h"
 #include "game/home/MapTools.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/SystemInfo.h"
@@ -170,8 +171,7 @@ void CrashUpload::Start() {
 
 void CrashTelemetrySystem::Start() {
     TellOfCrashes("userId", SystemInfo::GetDeviceId());
-    attachments.Register("IsShuttingDown",
-                         [] { return std::string(engine::Application::IsQuitting() ? "True" : "False"); });
+    attachments.Register("IsShuttingDown", [] { return std::string(TrueOrFalse(engine::Application::IsQuitting())); });
     attachments.Register("Preferences", GetPreferencesAsJson);
     quitting = On(engine::Application::Quitting, UnhookFromLog);
 }

@@ -53,6 +53,12 @@ struct StoryScreensTest : testing::Test {
         run->Map.GetMap().AddArea(area);
         return area;
     }
+    void FindFirstPlace() {  // of a search
+        auto& view = game.Await<MultiTapView>();
+        game.Frames(2);
+        auto& place = *view.GetObject().FindAllBelow<ui::UIButton>().front();
+        place.Clicked.Raise(place);
+    }
     float Black() { return game.Get<views::UIViewManager>().FrontFill(); }
     void EndTask() { game.Get<StoryEvents>().TaskEnded.Raise(info); }
 
@@ -654,10 +660,7 @@ TEST_F(StoryScreensTest, ALineMayBringAViewOfItsOwn) {
     auto& search = Action<MapActionMultiTap>();
     search.taps = {{.isCorrect = true, .speaker = "Odrin", .text = "A well!", .dialogOverlayViewTemplate = own}};
     Fiber found(Play(search));
-    auto& view = game.Await<MultiTapView>();
-    game.Frames(2);
-    auto& place = *view.GetObject().FindAllBelow<ui::UIButton>().front();
-    place.Clicked.Raise(place);
+    FindFirstPlace();
     game.Seconds(3);
     EXPECT_TRUE(isOwnSeen()) << "also what is said of a found place";
 }
@@ -715,10 +718,7 @@ TEST_F(StoryScreensTest, WhoIsSpokenToIsSeenBeforeHisFirstWord) {
     auto& search = Action<MapActionMultiTap>();
     search.taps = {{.isCorrect = true, .speaker = "Pemmet", .text = "A boot!", .listener = "Odrin"}};
     Fiber found(Play(search));
-    auto& view = game.Await<MultiTapView>();
-    game.Frames(2);
-    auto& place = *view.GetObject().FindAllBelow<ui::UIButton>().front();
-    place.Clicked.Raise(place);
+    FindFirstPlace();
     game.Seconds(2);
     EXPECT_EQ(game.View<DialogOverlayView>()->left->AnimationName(), "Listen");
 }

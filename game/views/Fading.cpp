@@ -14,4 +14,13 @@ Routine<> Fade(Handle<engine::Object> shown, float from, float to, float seconds
     });
 }
 
+Routine<> PopIn(Handle<engine::Object> joining) {
+    static const engine::Curve pop({{0, 0, 0, 3}, {0.1f, 1.04f, 0, 0}, {0.15f, 1, 0, 0}});
+    const Vec3 size = joining->transform.LocalScale();
+    OnExit whole([=] {
+        if (joining) joining->transform.SetLocalScale(size);
+    });
+    co_await foundation::FiberAnimation::ScaleTransform(joining, Vec3(0), size, pop, 0);
+}
+
 }  // namespace views

@@ -1,6 +1,6 @@
 #pragma once
 
-// All that is drawn of an object and of what lies below it fades, or comes:
+// What is drawn comes and goes:
 //
 //     co_await views::Fade(prompt, 1, 0, 0.5f);
 
@@ -9,6 +9,10 @@
 
 namespace views {
 
+// With all that lies below it.
 Routine<> Fade(Handle<engine::Object> shown, float from, float to, float seconds);
+
+// What joins a view that stands already. However it ends, it has its size then.
+Routine<> PopIn(Handle<engine::Object> joining);
 
 }  // namespace views

@@ -1,13 +1,13 @@
 #pragma once
 
-// PurchaseInfoDto, and whether the payment went through later. Today only statistics tell the two apart.
+// What is known of a purchase, and whether its payment came later. Today only statistics tell the two apart.
+
+#include "game/economy/GameItems.h"
 
 namespace economy {
 
-struct PurchaseInfo {
-    std::string TransactionDataId, SessionId;
+struct PurchaseInfo : PurchaseInfoDto {
     bool IsDeferred = false;
-    std::string AnalyticsTag;
 };
 
 }  // namespace economy

@@ -1,6 +1,7 @@
 #include "game/levelplay/spare/FirstAttemptRockets.h"
 
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/levelplay/MainLevels.h"
 
 namespace levelplay {
@@ -17,7 +18,7 @@ void FirstAttemptRockets::Decide(bool isInGroup) {
     const auto wanted = test.Parameters<liveops::FirstAttemptBiasedRocketsAbTestMetadata>();
     isCandidate = isInGroup && wanted && levelsAhead >= wanted->MinimumLevelsBeforeEndOfContent;
     areBiased = areBiased && isCandidate;
-    Log::Debug("AbTests", "[FirstAttemptBiasedRockets] Is in A/B test group: {}", isCandidate ? "True" : "False");
+    Log::Debug("AbTests", "[FirstAttemptBiasedRockets] Is in A/B test group: {}", TrueOrFalse(isCandidate));
 }
 
 void FirstAttemptRockets::Follow(CorePlayFlow& flow) {

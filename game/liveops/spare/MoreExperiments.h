@@ -4,6 +4,7 @@
 // asks what they would switch. Who begins one makes an AbTest of its definition.
 
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/liveops/AbTests.h"
 
 namespace liveops {
@@ -49,9 +50,8 @@ public:
 private:
     void Tell(const char* experiment, const char* name, const AbTest& test, bool isIn) const {
         if (hasBegun && isIn) Log::Debug("AbTests", "{}.TestReceived()", experiment);
-        const auto word = [](bool yes) { return yes ? "True" : "False"; };
-        Log::Debug("AbTests", "[OnlyOdrin AbTest: {}] --> IsTestActive: {}, isControl: {}", name, word(test.IsActive()),
-                   word(test.IsActive() && !isIn));
+        Log::Debug("AbTests", "[OnlyOdrin AbTest: {}] --> IsTestActive: {}, isControl: {}", name,
+                   TrueOrFalse(test.IsActive()), TrueOrFalse(test.IsActive() && !isIn));
     }
     bool hasBegun = false;  // what comes from now on is new to the player
     AbTest levels, character;

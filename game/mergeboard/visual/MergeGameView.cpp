@@ -297,34 +297,7 @@ void MergeGameView::ShowMessage(const FloatingMessage& kind, const std::string& 
     lastMessage = engine::Clock::Time();
     std::erase_if(floating, [](auto& one) { return one.IsTerminated(); });
     if (floating.size() == mostAtOnce) floating.pop_front();
-    floating.emplace_back().Start(FloatMessage(&kind, text, from));
-}
-
-Routine<> MergeGameView::FloatMessage(const FloatingMessage* kind, std::string text, Vec3 from) {
-    Object& made = kind->GetObject().Copy(kind->GetObject().Parent());
-    const Handle<FloatingMessage> message = made.Get<FloatingMessage>();
-    const Handle<ui::UILabel> label = made.Get<ui::UILabel>();
-    OnExit gone{[label] {
-        if (label) label->GetObject().Destroy();
-    }};
-    label->SetText(text);
-    made.SetActive(true);
-    const float middle = board->GetTransform().Position().x, half = ui::GetElementSize(board->GetObject()).x / 2;
-    const auto show = [=](float size, float way) {
-        if (!label) return;
-        const Vec3 place = from + message->animationPosOffset + message->fadeOutOffset * way;
-        // Over the last column it would leave the screen.
-        const float room = std::max(half - label->EndOfText().x, 0.0f);
-        const float x = std::clamp(place.x, middle - room, middle + room);
-        label->GetTransform().SetPosition({x, place.y, label->GetTransform().Position().z});
-        label->GetTransform().SetLocalScale(glm::mix(message->popInInitialLocalScale, Vec3(1), size));
-        label->SetAlpha(1 - std::clamp(way, 0.0f, 1.0f));
-    };
-    co_await FiberAnimation::Animate(message->popInAnimationDuration, message->popInAnimationCurve,
-                                     [=](float part) { show(part, 0); });
-    if (message)
-        co_await FiberAnimation::Animate(message->fadeOutDuration, message->fadeOutAnimationCurve,
-                                         [=](float part) { show(1, part); });
+    floating.emplace_back().Start(kind.Rise(text, from, &board->GetObject()));
 }
 
 Place PlaceOf(Handle<VisualMergeBoard> board, Coord at) {

@@ -3,6 +3,7 @@
 // The screen of the merge board: what people ask for above it, what the player has touched below. It knows the rules and
 // shows them; energy, coins and the shop behind its buttons belong to whoever opens it.
 
+#include "game/mergeboard/visual/FloatingMessage.h"
 #include "game/mergeboard/visual/VisualMergeBoard.h"
 #include "game/views/Buttons.h"
 #include "game/views/MultiLabel.h"
@@ -91,18 +92,6 @@ using Place = std::function<Vec3()>;
 Place PlaceOf(Handle<VisualMergeBoard> board, Coord at);
 Place PlaceOf(Handle<Object> object);
 
-// Copies of this label pop up over a piece that can't do what it should, then rise and fade.
-class COMPONENT() FloatingMessage : public engine::Component {
-public:
-    FIELD() Vec3 animationPosOffset{0, 40, 0};  // from the piece
-    FIELD() float popInAnimationDuration = 0.1f;
-    FIELD() engine::Curve popInAnimationCurve;
-    FIELD() Vec3 popInInitialLocalScale{0.01f, 0.01f, 0.01f};
-    FIELD() Vec3 fadeOutOffset{0, 60, 0};
-    FIELD() float fadeOutDuration = 0.9f;
-    FIELD() engine::Curve fadeOutAnimationCurve;
-};
-
 class COMPONENT() MergeGameView : public views::UIView {
 public:
     FIELD() Handle<VisualMergeBoard> board;
@@ -176,7 +165,6 @@ private:
     void Handled(const MergeInputResult& result);
     Routine<> Serve(Handle<ObjectiveView> slot);
     Routine<> SeeOff(Handle<ObjectiveView> slot);
-    Routine<> FloatMessage(const FloatingMessage* kind, std::string text, Vec3 from);
     float HeightOfLesson(float from, float to) const;
     Routine<> ScaleLesson(float to, float duration);
     Routine<> MoveFinger(Place start, Place end);

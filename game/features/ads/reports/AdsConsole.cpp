@@ -1,6 +1,7 @@
 #include "game/features/ads/reports/AdsConsole.h"
 
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 
 namespace features::ads {
 
@@ -71,7 +72,7 @@ static std::string TellOfLatest(AdNetwork& network, AdFormat format) {
     return network.Latest(format) ? Say(AboutLatest(network, format)) : Complain(AboutLatest(network, format));
 }
 static std::string IsReady(AdNetwork& network, AdFormat format, const char* name) {
-    return Say(fmt::format("{} Ready? {}", name, network.IsReady(format) ? "True" : "False"));
+    return Say(fmt::format("{} Ready? {}", name, TrueOrFalse(network.IsReady(format))));
 }
 
 void RequestInterstitial(AdNetwork& network) { network.Request(AdFormat::Interstitial); }

@@ -2,6 +2,7 @@
 
 #include "engine/types/Tables.h"
 #include "game/features/contact/notifications/PushNotifications.h"
+#include "game/foundation/Texts.h"
 
 namespace features::notifications {
 
@@ -39,13 +40,12 @@ std::string DisablePushNotifications(PushNotifications& push) {
 }
 
 std::string LogState(PushNotifications& push) {
-    const auto word = [](bool yes) { return yes ? "True" : "False"; };
     return fmt::format(
         "---- Notifications State ----\nAuthorization State: {}\nIs Authorized?: {}\nPush Notifications Enabled?: {}\n"
         "Device Token: {}\nHas Permission Been Requested? {}\n--------------------------------",
-        engine::TypeOf<AuthorizationState>.NameOf(static_cast<int>(push.Authorization())), word(push.IsAuthorized()),
-        word(push.IsPushNotificationsEnabled()), push.GetToken().value_or(""),
-        word(push.HasAuthorizationBeenRequested()));
+        engine::TypeOf<AuthorizationState>.NameOf(static_cast<int>(push.Authorization())),
+        TrueOrFalse(push.IsAuthorized()), TrueOrFalse(push.IsPushNotificationsEnabled()), push.GetToken().value_or(""),
+        TrueOrFalse(push.HasAuthorizationBeenRequested()));
 }
 
 }  // namespace features::notifications

@@ -6,6 +6,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 
 namespace features::notifications {
 
@@ -76,8 +77,7 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
         Log::Debug(category,
                    "CorvanePushNotificationsService.Initialize: HasAuthorizationBeenRequested: {}, IsAuthorized: {}, "
                    "AuthorizationState: {}",
-                   HasAuthorizationBeenRequested() ? "True" : "False", IsAuthorized() ? "True" : "False",
-                   NameOf(Authorization()));
+                   TrueOrFalse(HasAuthorizationBeenRequested()), TrueOrFalse(IsAuthorized()), NameOf(Authorization()));
         first.Start([](this auto, PushNotifications* self) -> Routine<> {
             co_await FiberHelper::WaitForFrames(10);
             self->Refresh();

@@ -1,6 +1,7 @@
 #include "game/features/contact/support/MetaData.h"
 
 #include "engine/device/Phone.h"
+#include "game/foundation/Texts.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/SystemInfo.h"
 
@@ -14,7 +15,7 @@ Json ClientMessageMetaDataProvider::CreateMetaData() const {
     AddAccount(meta);
     Json privateSettings, publicSettings;
     needs.settings.UserSettingsToHashTable(privateSettings, publicSettings);
-    meta["UserIsPaying"] = needs.store.user->IsPayingUser ? "True" : "False";
+    meta["UserIsPaying"] = TrueOrFalse(needs.store.user->IsPayingUser);
     meta["userSettings"] =
         Json(Json::Object{{"privateSettings", privateSettings}, {"publicSettings", publicSettings}}).Write();
     meta["customData"] = CustomData().Write();

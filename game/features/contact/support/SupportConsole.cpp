@@ -4,6 +4,7 @@
 #include "engine/graphics/Graphics.h"
 #include "game/features/contact/support/Support.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 
 namespace features::support {
 
@@ -28,20 +29,18 @@ static void Ask(UserSupport& support, Routine<bool> question, const char* failed
         false);
 }
 
-static const char* Word(bool yes) { return yes ? "True" : "False"; }
-
 static std::string Describe(const Message& message) {
     std::string text = fmt::format("Message ID: {}\nSender: {}\nContent: {}\nIsSilent: {}\n", message.Id,
-                                   message.Sender, message.Body, Word(message.IsSilent()));
+                                   message.Sender, message.Body, TrueOrFalse(message.IsSilent()));
     if (!message.IsFromSupport()) return text;
-    text += fmt::format("Read: {}\nAttachments: {}\n", Word(message.IsRead), message.Attachments.size());
+    text += fmt::format("Read: {}\nAttachments: {}\n", TrueOrFalse(message.IsRead), message.Attachments.size());
     for (auto& gift : message.Attachments)
-        text +=
-            fmt::format("    Attachment ID: {}, Amount: {}, Claimed: {}\n", gift.Name, gift.Amount, Word(gift.Claimed));
+        text += fmt::format("    Attachment ID: {}, Amount: {}, Claimed: {}\n", gift.Name, gift.Amount,
+                            TrueOrFalse(gift.Claimed));
     text += fmt::format("File Attachments: {}\n", message.FileAttachments.size());
     for (auto& file : message.FileAttachments)
         text += fmt::format("    File Attachment ID: {}, URL: {}\n", file.Type, file.Url);
-    text += fmt::format("Has Backup: {}\n", Word(message.Backup.has_value()));
+    text += fmt::format("Has Backup: {}\n", TrueOrFalse(message.Backup.has_value()));
     if (message.Backup) text += fmt::format("\tState: {}\n", message.Backup->State);
     return text;
 }

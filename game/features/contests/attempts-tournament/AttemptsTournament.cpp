@@ -13,6 +13,7 @@
 #include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
 #include "game/views/ContentAreas.h"
+#include "game/views/Fading.h"
 
 namespace features::contests {
 
@@ -259,18 +260,12 @@ static Routine<> Appear(Handle<Object> appearing) {
     return FiberAnimation::ScaleTransform(std::move(appearing), Vec3(0), Vec3(1), pop, 0.15f);
 }
 
-static Routine<> FadeOut(Handle<ui::UIWidget> fading, float seconds) {
-    co_await FiberAnimation::Animate(seconds, [fading](float part) {
-        if (fading) fading->SetAlpha(1 - part);
-    });
-}
-
 Routine<> AttemptsTournamentTokenAnimator::SayHowMany() {
-    const Handle<ui::UILabel> words = tokenLabel;
-    words->GetObject().SetActive(true);
-    co_await Appear(&words->GetObject());
+    const Handle<Object> words = &tokenLabel->GetObject();
+    words->SetActive(true);
+    co_await Appear(words);
     co_await Wait{0.4f};
-    co_await FadeOut(words, 0.4f);
+    if (words) co_await views::Fade(words, 1, 0, 0.4f);
 }
 
 Routine<> AttemptsTournamentTokenAnimator::Fly(Handle<Object> flying, float delay) {
@@ -294,7 +289,7 @@ Routine<> AttemptsTournamentTokenAnimator::Fly(Handle<Object> flying, float dela
     self->hit->Play();
     audio::Sounds::Play("Drop");
     flying->FindBelow<engine::ParticleSystem>()->Stop();
-    co_await FadeOut(flying->Get<ui::UIWidget>(), 0.12f);
+    co_await views::Fade(flying, 1, 0, 0.12f);
     if (flying) flying->Destroy();
 }
 

@@ -77,6 +77,12 @@ protected:
         league.Won(league.QualifyingGoal() + points);
         league.ClaimQualificationRewards();
     }
+    // The same, and he is on the list.
+    void TakePart(League& league) {
+        Enter(league, 1);
+        game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+        ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
+    }
     WorldGame game;
 };
 
@@ -129,14 +135,9 @@ TEST_F(GardenShowTest, AReportNamesALeagueOnlyWhereThereAreSome) {
         });
     };
     On logged = listen();
-    const auto play = [&](League& league) {
-        Enter(league, 1);
-        game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
-        ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
-    };
-    play(game.Get<AttemptsTournamentMP>().show.league);
+    TakePart(game.Get<AttemptsTournamentMP>().show.league);
     Levels().SetCurrentLevel(Levels().NumberOfAvailableLevels());
-    play(game.Get<AttemptsTournamentEOC>().show.league);
+    TakePart(game.Get<AttemptsTournamentEOC>().show.league);
     game.AwayInWorld(31 * 86'400);
     logged = listen();
     game.Wait(game.Get<AttemptsTournamentMP>().show.league.Finish());
@@ -147,9 +148,7 @@ TEST_F(GardenShowTest, AReportNamesALeagueOnlyWhereThereAreSome) {
 
 // He has seen at its start what the level would bring.
 TEST_F(GardenShowTest, AWinAfterTheEndIsNamedAmongThePointsThatCameTooLate) {
-    Enter(game.Get<AttemptsTournamentMP>().show.league, 1);
-    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
-    game.Wait(game.Get<AttemptsTournamentMP>().show.league.Synchronize());
+    TakePart(game.Get<AttemptsTournamentMP>().show.league);
     game.AwayInWorld(31 * 86'400);
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
     game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = levelplay::LevelEndState::Completed,
@@ -162,9 +161,7 @@ TEST_F(GardenShowTest, AWinAfterTheEndIsNamedAmongThePointsThatCameTooLate) {
 // After a start, on a slow line, he opens the list while his points are on their way.
 TEST_F(GardenShowTest, WhatIsOnItsWayIsNotAskedForTwice) {
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
-    Enter(league, 1);
-    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
-    ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
+    TakePart(league);
     league.Won(10);
     game.backend.secondsToAnswer = 1;
     game.backend.asked.clear();
@@ -182,9 +179,7 @@ TEST_F(GardenShowTest, WhatIsOnItsWayIsNotAskedForTwice) {
 
 TEST_F(GardenShowTest, WhatIsSentInTheBackgroundGoesBeforeNobody) {
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
-    Enter(league, 1);
-    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
-    ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
+    TakePart(league);
     league.Won(10);
     game.backend.asked.clear();
     league.Send();
@@ -214,9 +209,7 @@ TEST_F(GardenShowTest, EachTryIsToldAsItBegins) {
 
 TEST_F(GardenShowTest, ItsListOpensByItselfAgainAfterAWhile) {
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
-    Enter(league, 1);
-    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
-    ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
+    TakePart(league);
     league.ClaimGroupGoals();
     league.ListWasShown(true);
     EXPECT_FALSE(league.HasNews());

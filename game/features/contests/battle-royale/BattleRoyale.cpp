@@ -6,6 +6,7 @@
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/contests/battle-royale/Elimination.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/liveops/FeatureManager.h"
 
 namespace features::battle_royale {
@@ -34,7 +35,7 @@ std::string BattleRoyaleInstanceCustomData::ToString() const {
         "Progression State: {}\nProgress: {}\nNumber of players: {}\nCurrent Attempt: {}\nRewards Claimed: {}\n"
         "Game Custom Data: {}",
         engine::TypeOf<State>.NameOf(static_cast<int>(ProgressionState)), Progress, NumberOfPlayersInCurrentRun,
-        CurrentAttempt, RewardClaimed ? "True" : "False", SerializedGameCustomData().WriteIndented());
+        CurrentAttempt, TrueOrFalse(RewardClaimed), SerializedGameCustomData().WriteIndented());
 }
 
 Json BattleRoyaleInstanceCustomData::SerializedGameCustomData() const {

@@ -1,6 +1,7 @@
 #include "game/features/contests/battle-royale/BattleRoyaleCommands.h"
 
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 
 namespace features::battle_royale {
 
@@ -18,13 +19,13 @@ static std::string Tell(std::string what) {
 }
 
 std::string TryActivate(BattleRoyaleSystem& system) {
-    return Tell(fmt::format("BattleRoyale activated = {}", system.event.Begin() ? "True" : "False"));
+    return Tell(fmt::format("BattleRoyale activated = {}", TrueOrFalse(system.event.Begin())));
 }
 
 std::string TryDeactivate(BattleRoyaleSystem& system) {
     const bool isOver = system.event.IsOver() || (system.event.Data() && !system.config->FeatureEnabled);
     if (isOver) system.event.End();
-    return Tell(fmt::format("BattleRoyale deactivated = {}", isOver ? "True" : "False"));
+    return Tell(fmt::format("BattleRoyale deactivated = {}", TrueOrFalse(isOver)));
 }
 
 void StartNewSprint(BattleRoyaleSystem& system) {

@@ -3,6 +3,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 
 namespace features::battle_royale {
 
@@ -26,7 +27,7 @@ static std::string About(const BattleRoyaleBasicEvent& event) {
 }
 static std::string InWords(const BattleRoyaleIntroResultEvent& event) {
     return fmt::format("Send Intro Result Event:\n{}\nPlay Clicked: {}\nMain Progression: {}", About(event),
-                       event.PlayClicked ? "True" : "False", event.MainProgression);
+                       TrueOrFalse(event.PlayClicked), event.MainProgression);
 }
 static std::string InWords(const BattleRoyaleEndedEvent& event) {
     return fmt::format(
@@ -39,7 +40,7 @@ static std::string InWords(const BattleRoyaleContinuePurchaseResultEvent& event)
     return fmt::format(
         "Send Continue Purchase Result Event:\n{}\nRun Sequence Number: {}\nPurchase Type: {}\nDid Buy: {}\n"
         "Coin Amount To Continue: {}\nTotal Coin Amount: {}",
-        About(event), event.RunSequenceNumber, event.PurchaseType, event.DidBuy ? "True" : "False",
+        About(event), event.RunSequenceNumber, event.PurchaseType, TrueOrFalse(event.DidBuy),
         event.CoinAmountToContinue, event.TotalCoinAmount);
 }
 static std::string InWords(const BattleRoyaleRewardClaimedEvent& event) {

@@ -7,6 +7,7 @@
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
+#include "game/views/Fading.h"
 #include "game/views/ViewManager.h"
 
 namespace features::hard_levels {
@@ -101,7 +102,7 @@ Routine<> HardLevelsProgressDisplay::Drive() {
         self->currentProgressLabel->SetText(std::to_string(self->levelsWon));
     };
     OnExit end(arrive);
-    const Fiber appearing(level_rush::PopIn(&GetObject()));
+    const Fiber appearing(views::PopIn(&GetObject()));
     const auto drive = road->GetTracks().Set(0, isLast ? "ChestOpen" : "Accelerate", false);
     if (!drive) co_return;
     drive->timeScale = faster;

@@ -140,8 +140,8 @@ public:
     BUTTON(CloseClicked) Event<> Closed;
     FIELD() Handle<ui::UILabel> identifiers;      // by which support finds it
     FIELD() std::vector<Handle<Object>> waysOut;  // besides play
-    FIELD() Vec3 badgeStart{0, 0, 0};             // from its place, to which it comes as the board opens
-    FIELD() engine::Curve badgeAnimationCurve;
+    FIELD() Vec3 badgeStart{0, 160, 0};           // from its place, to which it comes as the board opens
+    FIELD() engine::Curve badgeAnimationCurve = engine::Curve::Smooth({{0, 0}, {0.7f, 1.08f}, {1, 1}});
     FIELD() float badgeAnimationTime = 0.6f;
     BUTTON(PlayButtonClicked) Event<> PlayPressed;
     BUTTON(InfoButtonClick) Event<> InfoPressed;

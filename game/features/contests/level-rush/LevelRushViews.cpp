@@ -4,6 +4,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/views/Fading.h"
 
 namespace features::level_rush {
 
@@ -45,15 +46,6 @@ Routine<> PresentSprite::Hop() {
     co_await FiberAnimation::Animate(0, hop, [=](float part) {
         if (self) self->transform.SetLocalScale(size * part);
     });
-}
-
-Routine<> PopIn(Handle<Object> display) {
-    static const engine::Curve pop({{0, 0, 0, 3}, {0.1f, 1.04f, 0, 0}, {0.15f, 1, 0, 0}});
-    const Vec3 size = display->transform.LocalScale();
-    OnExit whole([=] {
-        if (display) display->transform.SetLocalScale(size);
-    });
-    co_await FiberAnimation::ScaleTransform(display, Vec3(0), size, pop, 0);
 }
 
 // ---- The tower ----
@@ -103,7 +95,7 @@ Routine<> LevelRushProgressDisplay::Grow(Standing now) {
     OnExit end([self, now] {
         if (self) self->Show(now);
     });
-    const Fiber appearing(PopIn(&GetObject()));
+    const Fiber appearing(views::PopIn(&GetObject()));
     Standing before = now;
     --before.levelsWon;
     const int pots = std::clamp(now.levelsWon, 0, highestTower);

@@ -18,8 +18,6 @@ public:
     Routine<> Hop();  // it is won
 };
 
-Routine<> PopIn(Handle<Object> display);  // it comes to a result
-
 // The tower; beside it a rod with a lantern for each present, along which a bee climbs; and the present that comes next.
 class COMPONENT() LevelRushProgressDisplay : public engine::Component {
 public:

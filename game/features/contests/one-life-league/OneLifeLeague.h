@@ -7,6 +7,7 @@
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
 #include "game/features/contests/one-life-league/Beanstalk.h"
+#include "game/foundation/Texts.h"
 #include "game/views/Buttons.h"
 
 namespace features::contests {
@@ -103,8 +104,8 @@ struct OneLifeLeague : composition::SystemComposer {
                    .isThere = [this] { return league.HasJoined(); }},
          .reportLoss =
              [this](int points) {
-                 return fmt::format("Has Qualified: {} | Progress To Lose: {}",
-                                    league.HasQualified() ? "True" : "False", points);
+                 return fmt::format("Has Qualified: {} | Progress To Lose: {}", TrueOrFalse(league.HasQualified()),
+                                    points);
              }}};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
     levelplay::AroundLevel choice{needs.places,

@@ -10,6 +10,7 @@
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/views/Fading.h"
 
 namespace features::beginners_luck {
 
@@ -47,15 +48,6 @@ void BeginnersLuckProgressWidget::Setup(Shelf shelf, bool canEarn,
     unavailable->SetActive(!canEarn);
 }
 
-Routine<> BeginnersLuckProgressWidget::Appear() {
-    static const engine::Curve pop({{0, 0, 0, 3}, {0.1f, 1.04f, 0, 0}, {0.15f, 1, 0, 0}});
-    const Handle<Object> shelf = &GetObject();
-    OnExit whole([shelf] {
-        if (shelf) shelf->transform.SetLocalScale(1);
-    });
-    co_await FiberAnimation::ScaleTransform(shelf, Vec3(0), Vec3(1), pop, 0);
-}
-
 // Each flies to its hook, swings there, and makes the chest hop.
 Routine<> BeginnersLuckProgressWidget::HangUp(std::vector<Shelf> places) {
     const Handle<BeginnersLuckProgressWidget> self = this;
@@ -66,7 +58,7 @@ Routine<> BeginnersLuckProgressWidget::HangUp(std::vector<Shelf> places) {
         self->cabinet->Pose(last.tier, static_cast<float>(last.medals + 1));
     });
     const float seconds = 1.05f / static_cast<float>(places.size());
-    co_await Appear();
+    co_await views::PopIn(&GetObject());
     for (const Shelf place : places) {
         if (!self) co_return;
         tokens->Initialize(1);
@@ -118,7 +110,7 @@ Routine<> BeginnersLuckProgressWidget::Unlock() {
     OnExit end([self] {
         if (self) self->unavailable->SetActive(false);
     });
-    co_await Appear();
+    co_await views::PopIn(&GetObject());
     if (!self) co_return;
     const Handle<Object> flying = lock;
     const Vec3 from = flying->transform.LocalPosition();

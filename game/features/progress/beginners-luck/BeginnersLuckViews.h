@@ -47,7 +47,6 @@ public:
     Routine<> Unlock();  // the next level can bring one again
 
 private:
-    Routine<> Appear();
     Routine<> FlyTo(Handle<Object> token, Vec3 hook, float seconds) const;
     void Sparkle() const;
     static Routine<> Burst(Handle<Object> token, float seconds);  // there is no hook for it

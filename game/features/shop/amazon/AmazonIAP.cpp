@@ -3,6 +3,7 @@
 #include "engine/base/Collections.h"
 #include "engine/scene/Object.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 
 namespace features::amazon {
 
@@ -59,7 +60,7 @@ void AmazonIAP::GetUserData() {
 }
 
 void AmazonIAP::GetPurchaseUpdates(bool reset) {
-    Log::Info(logCategory, "GetPurchaseUpdates called (reset={})", reset ? "True" : "False");
+    Log::Info(logCategory, "GetPurchaseUpdates called (reset={})", TrueOrFalse(reset));
     Ask("getPurchaseUpdates", {reset});
 }
 

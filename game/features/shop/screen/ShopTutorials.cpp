@@ -1,10 +1,11 @@
 #include "game/features/shop/screen/ShopTutorials.h"
+#include "game/foundation/Texts.h"
 
 namespace features::shop {
 
 // At his first start with this shop, and for good.
 void ShopTutorials::Remember() {
-    if (!existing->Exists()) existing->Save(HasReachedMinimumLevel() ? "True" : "False");
+    if (!existing->Exists()) existing->Save(TrueOrFalse(HasReachedMinimumLevel()));
     StatusUpdated.Raise(IsExistingPlayer());
 }
 

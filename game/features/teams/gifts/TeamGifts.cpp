@@ -9,6 +9,7 @@
 #include "game/features/teams/help/Help.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/ui/Label.h"
 
 namespace features::teams {
@@ -150,7 +151,7 @@ Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
 void RequestTeamGift(TeamGifts& gifts, const std::string& source) { gifts.sharing.Start(gifts.Share(source)); }
 void ClaimTeamGift(TeamGifts& gifts, const std::string& requestId) { gifts.Do(gifts.Take(requestId, nullptr)); }
 std::string IsSourceEnabled(TeamGifts& gifts, const std::string& source) {
-    return gifts.IsEnabled(source) ? "True" : "False";
+    return TrueOrFalse(gifts.IsEnabled(source));
 }
 
 }  // namespace features::teams

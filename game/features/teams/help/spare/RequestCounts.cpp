@@ -7,17 +7,13 @@
 namespace features::teams {
 
 // None of a kind that the service hides: the chat doesn't show it either.
-static auto Boosters(const Chat& chat) {
-    return chat.IsHidden(ChatMessageType::BoosterRequest) ? std::vector<backend::TierBoostersRequestDTO>()
-                                                          : chat.BoosterRequests();
+template <class T> static std::vector<T> Seen(const Chat& chat, ChatMessageType kind, const std::vector<T>& requests) {
+    return chat.IsHidden(kind) ? std::vector<T>() : requests;
 }
-static auto Lives(const Chat& chat) {
-    return chat.IsHidden(ChatMessageType::LifeRequest) ? std::vector<backend::LivesRequestDTO>() : chat.LifeRequests();
-}
-static auto Levels(const Chat& chat) {
-    return chat.IsHidden(ChatMessageType::LevelHelpRequest) ? std::vector<backend::LevelHelpRequestDTO>()
-                                                            : chat.LevelRequests();
-}
+static auto Boosters(const Chat& chat) { return Seen(chat, ChatMessageType::BoosterRequest, chat.BoosterRequests()); }
+static auto Lives(const Chat& chat) { return Seen(chat, ChatMessageType::LifeRequest, chat.LifeRequests()); }
+static auto Levels(const Chat& chat) { return Seen(chat, ChatMessageType::LevelHelpRequest, chat.LevelRequests()); }
+
 // Those who have helped are named in different ways.
 static bool HasHelped(const std::string& me, const std::vector<backend::ReceivedItemsDTO>& helpers) {
     return Contains(helpers, me, &backend::ReceivedItemsDTO::Sender);
