@@ -24,7 +24,11 @@ build() {
     local lock
     exec {lock}>"build/$preset.lock"
     flock "$lock"
-    [ -f "build/$preset/build.ninja" ] || cmake --fresh --preset "$preset" >"$log" 2>&1 || { cat "$log"; return 1; }
+    # A tree that was copied or moved with its build folder would go on compiling the sources of the place it came from.
+    local home
+    home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$preset/CMakeCache.txt" 2>/dev/null) || true
+    [ -f "build/$preset/build.ninja" ] && [ "$home" -ef . ] ||
+        cmake --fresh --preset "$preset" >"$log" 2>&1 || { cat "$log"; return 1; }
     local failed=0 shown=
     if [ -t 1 ]; then  # the last line, again and again
         (while sleep 0.3; do printf '\r%.*s\e[K' "$(($(tput cols) - 1))" "$(tail -n 1 "$log")"; done) & shown=$!

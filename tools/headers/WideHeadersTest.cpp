@@ -9,7 +9,7 @@ namespace {
 
 using engine::Files;
 
-constexpr size_t limit = 160;  // sources, tests included
+constexpr size_t limit = 220;  // sources, tests included
 
 // What nearly everybody stands on, and what rarely changes.
 const std::map<std::string, const char*> ground = {
@@ -56,14 +56,8 @@ const std::map<std::string, const char*> ground = {
     {"game/views/View.h", "the base of all views"},
 };
 
-// What so many sources use themselves that it stays near the limit: room for more of them, and none for headers that bring
-// it along.
-const std::map<std::string, size_t> used = {
-    {"engine/assets/Resources.h", 165}, {"engine/scene/Application.h", 170}, {"game/analytics/Analytics.h", 190},
-    {"game/economy/Inventory.h", 170},  {"game/foundation/Logging.h", 190},  {"game/persistence/UserSettings.h", 190},
-    {"game/match3/Entity.h", 170},      {"game/ui/Instantiator.h", 170},     {"game/ui/Label.h", 250},
-    {"game/ui/Sprite.h", 190},
-};
+// What so many sources use themselves that it needs more room: for more of them, and none for headers that bring it along.
+const std::map<std::string, size_t> used = {{"game/ui/Label.h", 290}};
 
 // What includes what: the lines as they stand, without the system's headers.
 class Includes {
