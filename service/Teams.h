@@ -3,7 +3,7 @@
 // Teams: who is in them, what they say, and how they help each other, in tables of their own. Members are named by their
 // profiles (Profiles.h); most of them nobody plays (TeamLife.h).
 //
-// Who asks may do only what is his: each endpoint finds out anew whether he is in the team, and whether it is his.
+// Whoever asks may do only what is his: each endpoint finds out anew whether he is in the team, and whether it is his.
 //
 //   Teams.cpp      founding and leading one, coming and going, rankings
 //   TeamChat.cpp   what is said and asked for

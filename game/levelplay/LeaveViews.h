@@ -28,7 +28,7 @@ public:
     FIELD() Curve movementYCurve;
     FIELD() Curve scaleCurve;
     FIELD() Curve rotationZCurve;
-    FIELD(0) Handle<engine::ParticleSystem> particleEffectAtStart, particleEffectAtEnd;
+    FIELD() Handle<engine::ParticleSystem> particleEffectAtStart, particleEffectAtEnd;
     FIELD() float endDelay = 0;  // seconds in which the latter is seen
 
     void SetLives(int lives);
@@ -49,7 +49,7 @@ public:
     FIELD() Handle<HeartButtonImpactAnimator> lives;
     FIELD() Handle<QuitConsequencesContainer> losses;
     FIELD() Handle<Object> giveUp;
-    FIELD(0) Handle<Object> wayOut;  // marks the other one, where he would lose something and can't give up here
+    FIELD() Handle<Object> wayOut;  // marks the other one, where he would lose something and can't give up here
     BUTTON(OnContinueClicked) Event<> ContinueClicked;
     BUTTON(OnCloseClicked) Event<> CloseClicked;
 };
