@@ -174,7 +174,7 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     if (call == calls.end()) return {404, {}, ""};
     Json body, told;
     try {
-        body = ReadQuestion(path, question.body);  // while others are answered
+        body = call->second.read(ReadQuestion(path, question.body));  // while others are answered
     } catch (const Refusal& refusal) {
         told = Refused(refusal.code, refusal.what());
     }

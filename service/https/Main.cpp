@@ -24,6 +24,7 @@ static constexpr const char* help =
     "garden-service support PLAYER        the same, of one: his name, the beginning of his id, or \"next\"\n"
     "garden-service support PLAYER TEXT [GIFT=AMOUNT …]    an answer; not by his name, which anybody may give\n"
     "garden-service support gifts         what can be sent with it\n"
+    "garden-service support level=57      whose latest copy of a progress has this level\n"
     "\n"
     "It writes a file by which games find it:  GARDEN_SETTINGS=FOLDER/game-settings ./play\n";
 
