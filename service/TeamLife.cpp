@@ -156,22 +156,27 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     const auto his = teams.TeamOf(deed.who);
     const bool isMember = his && his->id == id;
     if (!team) return;
-    if (deed.what == "join") {
-        if (his || teams.IsShutOut(deed.who, id, deed.time)) return;
-        if (teams.CountMembers(id) >= backend::mostTeamMembers - 2) return;
+    const auto isWelcome = [&] {
+        return !teams.IsShutOut(deed.who, id, deed.time) &&
+               OtherPlayer::OfProfile(deed.who)->Level(deed.time) >= team->requiredLevel;
+    };
+    if (deed.what == "join" || deed.what == "knock") {  // its owner may have closed or opened it since
+        if (his || !isWelcome() || teams.CountMembers(id) >= backend::mostTeamMembers - 2) return;
+        if (team->isClosed) {
+            teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", teams.service.NewId(), id, deed.who, deed.time);
+            return;
+        }
         teams.Enter(id, deed.who, deed.time);
         if (Draw(deed.who) % 2 == 0) Plan(id, deed.time + 12, "say", deed.who, "Hello");
         for (auto& plea : teams.PleasOf(id, deed.time)) Plan(id, deed.time + 20, "help", deed.who, plea.id);
     } else if (deed.what == "consider") {
         teams.file.Do("DELETE FROM knock WHERE team = ? AND profile = ? AND inviter != ''", id, deed.who);
         const bool isFree = !his || (his->id != id && his->owner != deed.who);  // nobody leaves a team that he leads
-        if (!isFree || Draw(id + deed.who) % 3 == 0 || teams.CountMembers(id) >= backend::mostTeamMembers) return;
+        if (!isFree || !isWelcome() || Draw(id + deed.who) % 3 == 0) return;
+        if (teams.CountMembers(id) >= backend::mostTeamMembers) return;
         teams.Leave(deed.who, deed.time);
         teams.Enter(id, deed.who, deed.time);
         Plan(id, deed.time + 12, "say", deed.who, "Hello");
-    } else if (deed.what == "knock") {
-        if (!his)
-            teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", teams.service.NewId(), id, deed.who, deed.time);
     } else if (!isMember) {
         return;  // he has left
     } else if (deed.what == "say") {
@@ -199,7 +204,13 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     } else if (deed.what == "take") {
         teams.TakeGift(deed.about, deed.who, deed.time);
     } else if (deed.what == "admit" && team->owner == deed.who) {
-        if (teams.TeamOf(deed.about) || teams.CountMembers(id) >= backend::mostTeamMembers) return;
+        const auto asked =
+            teams.file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter = ''", id, deed.about);
+        if (!asked) return;
+        if (teams.CountMembers(id) >= backend::mostTeamMembers) {  // he can ask again
+            teams.file.Do("DELETE FROM knock WHERE id = ?", *asked);
+            return;
+        }
         teams.Enter(id, deed.about, deed.time);
         Joined(id, deed.about, deed.time);
     }
@@ -298,7 +309,7 @@ void TeamLife::Founded(const std::string& id, int64_t now) {
     for (uint32_t place = 0, coming = 0; place < most && coming < 22; ++place) {
         const std::string who = OtherOf(team->number, place);
         if (teams.TeamOf(who) || OtherPlayer::OfProfile(who)->Level(now) < team->requiredLevel) continue;
-        Plan(id, time, team->isClosed ? "knock" : "join", who, "");
+        Plan(id, time, "join", who, "");
         time += 20 + (time - now) / 2;
         ++coming;
     }

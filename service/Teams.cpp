@@ -199,9 +199,23 @@ void Teams::Leave(const std::string& profile, int64_t now) {
             file.Do(fmt::format("DELETE FROM {} WHERE team = ?", table), team->id);
         file.Do("DELETE FROM team WHERE id = ?", team->id);
     } else if (team->owner == profile) {
-        file.Do("UPDATE team SET owner = ? WHERE id = ?",
-                std::ranges::max_element(members, {}, &TeamMember::helps)->profile, team->id);
+        const auto mayLead = [](const TeamMember& member) {
+            return std::pair(!OtherPlayer::OfProfile(member.profile), member.helps);
+        };
+        HandOver(team->id, std::ranges::max_element(members, {}, mayLead)->profile, now);
     }
+}
+
+// Who has asked to be let in need not ask again.
+void Teams::HandOver(const std::string& team, const std::string& heir, int64_t now) {
+    service.records.NoteChange("Team", team);
+    file.Do("UPDATE team SET owner = ? WHERE id = ?", heir, team);
+    std::vector<std::string> waiting;
+    file.Each(
+        "SELECT profile FROM knock WHERE team = ? AND inviter = ''",
+        [&](const Row& row) { waiting.push_back(row.Text(0)); }, team);
+    const Team led = Wanted(team);
+    for (auto& who : waiting) life->Knocked(led, who, now);
 }
 
 static constexpr int64_t shutOut = 7 * oneDay;
@@ -221,7 +235,13 @@ bool Teams::IsShutOut(const std::string& profile, const std::string& team, int64
 }
 
 void Teams::CatchUp(const std::string& profile, int64_t now) {
-    if (const auto team = TeamOf(profile)) life->GoOn(team->id, now);
+    if (const auto team = TeamOf(profile)) return life->GoOn(team->id, now);
+    std::vector<std::string> asked;  // a few each time: he may have asked everywhere
+    file.Each(
+        "SELECT team.id FROM knock JOIN team ON team.id = knock.team WHERE profile = ? AND inviter = '' ORDER BY lived "
+        "LIMIT 3",
+        [&](const Row& row) { asked.push_back(row.Text(0)); }, profile);
+    for (auto& team : asked) life->GoOn(team, now);
 }
 
 void Teams::Forget(const std::string& profile) {
@@ -346,8 +366,7 @@ void Teams::AddEndpoints() {
     service.On(ChangeTeamOwner, [this, memberOf](Asked& asked, const ChangeTeamOwnerParameters& wanted) {
         const Team team = Owned(OwnProfile(service, asked).Id);
         memberOf(team, wanted.NewOwnerId);
-        service.records.NoteChange("Team", team.id);
-        file.Do("UPDATE team SET owner = ? WHERE id = ?", wanted.NewOwnerId, team.id);
+        HandOver(team.id, wanted.NewOwnerId, asked.now);
         return NullResult();
     });
 }
@@ -355,7 +374,12 @@ void Teams::AddEndpoints() {
 void Teams::AddMembership() {
     service.On(GetTeam, [this](Asked& asked, const GetTeamParameters& wanted) {
         const bool isOwn = !wanted.TeamId;
-        const auto team = isOwn ? TeamOf(OwnProfile(service, asked).Id) : Find(*wanted.TeamId);
+        const std::string me = isOwn ? OwnProfile(service, asked).Id : "";
+        auto team = isOwn ? TeamOf(me) : Find(*wanted.TeamId);
+        if (isOwn && !team) {
+            CatchUp(me, asked.now);
+            team = TeamOf(me);
+        }
         if (!team) return GetTeamResult();
         if (wanted.Fields == std::vector<std::string>{"_id"}) return GetTeamResult{TeamDTO{.Id = team->id}};
         // Another team stays as it was in the list that its card was opened from.

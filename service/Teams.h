@@ -55,12 +55,14 @@ public:
     std::string Found(const std::string& owner, const backend::TeamSettingsDTO& settings, const std::string& country,
                       int64_t now);
     void Enter(const std::string& team, const std::string& profile, int64_t now);  // refuses if it is full
-    // An owner leaves his team to who has helped most; the last one leaves none behind.
+    // An owner leaves his team to somebody who plays, if there is one, and to who has helped most; the last one leaves none
+    // behind.
     void Leave(const std::string& profile, int64_t now);
     void Remove(const std::string& profile, int64_t now);  // he can't come back for a week
     bool IsShutOut(const std::string& profile, const std::string& team, int64_t now) const;
-    void Forget(const std::string& profile);                // and all that he has said
-    void CatchUp(const std::string& profile, int64_t now);  // with what his friends have done, such as sending lives
+    void Forget(const std::string& profile);  // and all that he has said
+    // With what his friends have done, such as sending lives; or with who has let him in.
+    void CatchUp(const std::string& profile, int64_t now);
 
     void Say(const std::string& team, const std::string& sender, std::string_view type, std::string_view text,
              double time);
@@ -86,6 +88,7 @@ private:
         backend::TeamDTO team;
         std::vector<backend::TeamUserDTO> members;
     };
+    void HandOver(const std::string& team, const std::string& heir, int64_t now);
     void AddEndpoints();
     void AddMembership();
     void AddJoinRequests();

@@ -345,6 +345,50 @@ TEST_F(TeamsTest, ATeamOutlivesItsOwnerButNotItsLastMember) {
     EXPECT_FALSE(ben->Call(GetTeam, {.TeamId = team}).result.Team);
 }
 
+TEST_F(TeamsTest, AnOwnerLeavesHisTeamToAFriend) {
+    auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve"), kim = Player("Kim");
+    const std::string team = Found(*ann);
+    for (auto* friendly : {ben.get(), eve.get()}) ASSERT_TRUE(friendly->Call(JoinTeam, {team}).WasSuccessful());
+    service->Travel(oneDay);  // others have come, and have helped more than anybody who plays
+    EXPECT_GT(ann->Call(GetTeam).result.Team->MembersCount, 10);
+    const auto plea = ann->Call(RequestLivesInTeam, {.Amount = 5}).result.LivesRequest;
+    EXPECT_TRUE(eve->Call(SendLifeInTeam, {plea->Id}).WasSuccessful());
+    EXPECT_TRUE(ann->Call(LeaveTeam).WasSuccessful());
+    EXPECT_EQ(ben->Call(GetTeam).result.Team->Owner, ids["Eve"]);
+    EXPECT_TRUE(eve->Call(UpdateTeam, {{.Name = "Eve's Owls", .Type = "closed", .Banner = "Bee"}}).WasSuccessful());
+    EXPECT_FALSE(kim->Call(JoinTeam, {team}).WasSuccessful());
+}
+
+TEST_F(TeamsTest, WhoComesToANewTeamDoesSoAsItIsThen) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string team = Found(*ann), other = Found(*ben, "closed");
+    ann->Call(UpdateTeam, {{.Name = "Just Us", .Type = "closed", .Banner = "Bee", .RequiredLevel = 30}});
+    ben->Call(UpdateTeam, {{.Name = "Come In", .Type = "open", .Banner = "Bee"}});
+    service->Travel(6 * 3600);
+    EXPECT_EQ(ann->Call(GetTeam).result.Team->MembersCount, 1) << "she lets people in";
+    const auto requests = ann->Call(GetJoinTeamRequests).result.JoinRequests;
+    EXPECT_GT(requests.size(), 3u);
+    for (auto& request : requests) EXPECT_GE(LevelOf(*request.Profile), 30) << request.Profile->UserName;
+    EXPECT_GT(ben->Call(GetTeam).result.Team->MembersCount, 10);
+    EXPECT_TRUE(ben->Call(GetJoinTeamRequests).result.JoinRequests.empty());
+}
+
+TEST_F(TeamsTest, WhoHasAskedIsLetInAlsoIfTheOwnerHasLeft) {
+    for (const bool leaves : {true, false}) {  // or gives it to one whom nobody plays
+        auto ann = Player(fmt::format("Ann {}", leaves)), ben = Player(fmt::format("Ben {}", leaves));
+        const std::string team = Found(*ann, "closed"), tilda = leaves ? "other-9031" : "other-9032";
+        service->teams->Enter(team, tilda, service->Now());
+        EXPECT_TRUE(ben->Call(AskToJoinTeam, {team}).WasSuccessful());
+        service->Travel(oneDay);
+        EXPECT_FALSE(ben->Call(GetTeam, {.Fields = {"_id"}}).result.Team);
+        EXPECT_TRUE(leaves ? ann->Call(LeaveTeam).WasSuccessful()
+                           : ann->Call(ChangeTeamOwner, {tilda}).WasSuccessful());
+        service->Travel(100);
+        const auto his = ben->Call(GetTeam, {.Fields = {"_id"}}).result.Team;
+        EXPECT_TRUE(his && his->Id == team) << leaves;
+    }
+}
+
 TEST_F(TeamsTest, WhatIsSaidIsShortAndNotTooMuch) {
     auto ann = Player("Ann");
     Found(*ann);
