@@ -255,6 +255,13 @@ void TeamLife::Joined(const std::string& team, const std::string& who, int64_t n
     Plan(team, now + 2, "ask", OneOf(team, draw / 7, first), "lives");
 }
 
+// Nobody goes on talking to him.
+void TeamLife::Left(const std::string& team, const std::string& who, int64_t now) {
+    const std::string name = NameOf(teams, who, now);
+    for (const char* topic : {"Welcome:", "Reply:", "Answer:", "Thanks:"})
+        teams.file.Do("DELETE FROM deed WHERE team = ? AND about = ?", team, topic + name);
+}
+
 void TeamLife::Knocked(const Team& team, const std::string& who, int64_t now) {
     if (OtherPlayer::OfProfile(team.owner)) Plan(team.id, now + 20 + Draw(who, now) % 60, "admit", team.owner, who);
 }

@@ -192,10 +192,11 @@ void Teams::Leave(const std::string& profile, int64_t now) {
     file.Do("UPDATE hardLevel SET isClaimed = 1 WHERE profile = ?", profile);
     file.Do("DELETE FROM knock WHERE inviter = ?", profile);  // he no longer speaks for this team
     Say(team->id, profile, "system", "profile-removed", static_cast<double>(now));
+    life->Left(team->id, profile, now);
     if (!OtherPlayer::OfProfile(profile)) ranking.clear();
     const auto members = MembersOf(team->id);
     if (members.empty()) {
-        for (const char* table : {"message", "plea", "knock", "gift", "removal", "hardLevel"})
+        for (const char* table : {"message", "plea", "knock", "gift", "removal", "hardLevel", "deed"})
             file.Do(fmt::format("DELETE FROM {} WHERE team = ?", table), team->id);
         file.Do("DELETE FROM team WHERE id = ?", team->id);
     } else if (team->owner == profile) {
@@ -393,6 +394,7 @@ void Teams::AddMembership() {
     service.On(JoinTeam, [this](Asked& asked, const TeamIdParameters& wanted) {
         const ProfileDTO me = OwnProfile(service, asked);
         const Team team = Wanted(wanted.TeamId);
+        if (const auto his = TeamOf(me.Id); his && his->id == team.id) return NullResult();  // he hasn't heard of it
         if (team.isClosed) throw Refusal(ReturnCode::NotAllowedOperation, "The owner must let him in");
         MayEnter(me, team, asked.now);
         life->GoOn(team.id, asked.now);
@@ -401,9 +403,7 @@ void Teams::AddMembership() {
         return NullResult();
     });
     service.On(LeaveTeam, [this](Asked& asked, const NullParameters&) {
-        const std::string me = OwnProfile(service, asked).Id;
-        Own(me);
-        Leave(me, asked.now);
+        Leave(OwnProfile(service, asked).Id, asked.now);  // who is in none may not have heard that he has left
         return NullResult();
     });
     service.On(AskToJoinTeam, [this](Asked& asked, const TeamIdParameters& wanted) {

@@ -389,6 +389,34 @@ TEST_F(TeamsTest, WhoHasAskedIsLetInAlsoIfTheOwnerHasLeft) {
     }
 }
 
+TEST_F(TeamsTest, NobodyWelcomesWhoHasLeft) {
+    auto ann = Player("Ann"), zeno = Player("Zeno");
+    const std::string team = OpenTeams(*ann)[0].Id;
+    for (auto* phone : {ann.get(), zeno.get()}) {
+        phone->Call(JoinTeam, {team});
+        phone->Call(SendTeamChatMessage, {"Hello?"});
+    }
+    zeno->Call(LeaveTeam);
+    service->Travel(60);
+    for (auto& words : Words(ann->Call(GetTeamChat).result))
+        EXPECT_TRUE(!words.contains("Zeno") || words.starts_with("Zeno: ")) << words;
+}
+
+// The answer got lost, and he tries again much later.
+TEST_F(TeamsTest, WhoIsWhereHeWantsToBeIsToldSo) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string team = Found(*ann), other = Found(*ben);
+    auto eve = Player("Eve");
+    for (const bool isClosed : {false, true}) {
+        ann->Call(UpdateTeam, {{.Name = "Night Owls", .Type = isClosed ? "closed" : "open", .Banner = "Moon"}});
+        EXPECT_TRUE(eve->Call(JoinTeam, {team}).WasSuccessful()) << isClosed;
+        service->Travel(700);
+    }
+    EXPECT_EQ(eve->Call(JoinTeam, {other}).errorInfo, refusals::inTeam);
+    for (int i = 0; i < 2; ++i, service->Travel(700)) EXPECT_TRUE(eve->Call(LeaveTeam).WasSuccessful()) << i;
+    EXPECT_FALSE(eve->Call(GetTeam).result.Team);
+}
+
 TEST_F(TeamsTest, WhatIsSaidIsShortAndNotTooMuch) {
     auto ann = Player("Ann");
     Found(*ann);
