@@ -158,6 +158,17 @@ void Teams::MayEnter(const ProfileDTO& profile, const Team& team, int64_t now) c
     if (TeamOf(profile.Id)) throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
 }
 
+static std::string IsNoMember(std::string_view who, std::string_view team, const std::string& since) {
+    return fmt::format(
+        "({0} NOT LIKE 'other-%' AND NOT EXISTS (SELECT 1 FROM member WHERE member.profile = {0} AND member.team = "
+        "{1}{2}))",
+        who, team, since);
+}
+std::string Teams::IsGone(std::string_view who, std::string_view team) { return IsNoMember(who, team, ""); }
+std::string Teams::IsNew(std::string_view who, std::string_view team, std::string_view time) {
+    return IsNoMember(who, team, fmt::format(" AND since <= {} - 86400", time));
+}
+
 // ---- Coming and going ----
 
 std::string Teams::Found(const std::string& owner, const TeamSettingsDTO& settings, const std::string& country,
@@ -422,6 +433,9 @@ void Teams::AddMembership() {
 
 // ---- Being let in, and being invited ----
 
+// The next ones come when these are answered.
+static constexpr int mostRequestsTold = 50, mostInvitesTold = 20;
+
 void Teams::AddJoinRequests() {
     service.On(GetJoinTeamRequests, [this](Asked& asked, const NullParameters&) {
         GetJoinTeamRequestsResult result;
@@ -429,12 +443,12 @@ void Teams::AddJoinRequests() {
         const auto team = TeamOf(me);
         if (!team || team->owner != me) return result;
         file.Each(
-            "SELECT id, time, profile FROM knock WHERE team = ? AND inviter = '' ORDER BY time",
+            "SELECT id, time, profile FROM knock WHERE team = ? AND inviter = '' ORDER BY time LIMIT ?",
             [&](const Row& row) {
                 result.JoinRequests.push_back(
                     {row.Text(0), TimeText(row.Number(1)), FindProfile(service.records, row.Text(2), asked.now)});
             },
-            team->id);
+            team->id, mostRequestsTold);
         return result;
     });
     auto takeKnock = [this](const Asked& asked, const std::string& id) {
@@ -470,6 +484,10 @@ void Teams::AddInvitations() {
             throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
         if (file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter != ''", team.id, friendly->Id))
             return NullResult();
+        constexpr int mostOpen = 50;
+        const auto open = file.Find("SELECT count(*) FROM knock WHERE team = ? AND inviter = ?", team.id, me);
+        if (std::stoi(*open) >= mostOpen)
+            throw Refusal(ReturnCode::NotAllowedOperation, "Many whom he has invited haven't answered yet");
         const std::string id = service.NewId();
         service.records.NoteChange("Invitation", friendly->Id);
         file.Do("INSERT INTO knock VALUES (?, ?, ?, ?, ?)", id, team.id, friendly->Id, me, asked.now);
@@ -481,14 +499,14 @@ void Teams::AddInvitations() {
         const ProfileDTO me = OwnProfile(service, asked);
         life->Invite(me, asked.now);
         file.Each(
-            "SELECT id, time, inviter, team FROM knock WHERE profile = ? AND inviter != '' ORDER BY time",
+            "SELECT id, time, inviter, team FROM knock WHERE profile = ? AND inviter != '' ORDER BY time LIMIT ?",
             [&](const Row& row) {
                 if (const auto team = Find(row.Text(3)))
                     result.Invites.push_back({row.Text(0), TimeText(row.Number(1)),
                                               FindProfile(service.records, row.Text(2), asked.now),
                                               Describe(*team, asked.now, false)});
             },
-            me.Id);
+            me.Id, mostInvitesTold);
         return result;
     });
     auto takeInvite = [this](const std::string& me, const std::string& id) {
@@ -522,13 +540,17 @@ void Teams::AddInvitations() {
         const int64_t time = since ? static_cast<int64_t>(since->ToUnix()) : 0;
         const auto team = TeamOf(me.Id);
         if (team) life->GoOn(team->id, asked.now);
-        auto count = [&](const char* where, const std::string& whose) {
-            return std::stoi(
-                *file.Find(fmt::format("SELECT count(*) FROM knock WHERE {} AND time > ?", where), whose, time));
+        auto count = [&](const char* where, const std::string& whose, int most) {
+            return std::stoi(*file.Find(
+                fmt::format(
+                    "SELECT count(*) FROM (SELECT time FROM knock WHERE {} ORDER BY time LIMIT ?) WHERE time > ?",
+                    where),
+                whose, most, time));
         };
         return TeamInboxGetNewCountResult{
-            .Invites = count("profile = ? AND inviter != ''", me.Id),
-            .JoinRequests = team && team->owner == me.Id ? count("team = ? AND inviter = ''", team->id) : 0};
+            .Invites = count("profile = ? AND inviter != ''", me.Id, mostInvitesTold),
+            .JoinRequests =
+                team && team->owner == me.Id ? count("team = ? AND inviter = ''", team->id, mostRequestsTold) : 0};
     });
 }
 
