@@ -44,7 +44,16 @@ static std::vector<std::string> OthersFrom(int64_t number, int level, int64_t no
 
 // What those of a team call it, and talk in.
 static std::string LanguageOf(const std::string& country) {
-    return country == "DE" ? "DE" : country == "JP" ? "JA" : "EN";
+    static const std::map<std::string, std::string> others{{"BR", "PT"}, {"CN", "ZH"}, {"CZ", "CS"},
+                                                           {"DK", "DA"}, {"GB", "EN"}, {"JP", "JA"},
+                                                           {"KR", "KO"}, {"SE", "SV"}, {"US", "EN"}};
+    const auto found = others.find(country);
+    return found != others.end() ? found->second : country;  // most are called like their country
+}
+
+const std::vector<Json>& TeamLife::LinesFor(const Json& topic, const std::string& country) {
+    const auto& own = topic[LanguageOf(country)].Items();
+    return own.empty() ? topic["EN"].Items() : own;
 }
 
 void TeamLife::Fill() {
@@ -119,10 +128,13 @@ void TeamLife::PlanMinute(const Team& team, const std::vector<std::string>& othe
     plan(2, isNight ? 90 : 20, "say", "Level");
     plan(4, 25, "ask", "lives");
     plan(6, 150, "ask", "boosters");
-    constexpr uint32_t rarely = 2 * 24 * 60;
-    const uint32_t luck = Draw(team.id + " gift", minute);
-    if (luck % rarely == 0 && minute * 60 >= from)
-        Plan(team.id, minute * 60, "give", others[luck / rarely % others.size()], "SeasonPassBought");
+    // Each may buy a season's ticket on a day of his own, once in a month.
+    constexpr int64_t minutesADay = 24 * 60;
+    const int64_t day = minute / minutesADay;
+    const auto buyer = static_cast<size_t>(day % othersOfTeam);
+    const uint32_t luck = Draw(team.id + " gift", day);
+    if (luck % 2 == 0 && luck / 2 % minutesADay == minute % minutesADay && buyer < others.size() && minute * 60 >= from)
+        Plan(team.id, minute * 60, "give", others[buyer], "SeasonPassBought");
 }
 
 void TeamLife::GoOn(const std::string& id, int64_t now) {
@@ -222,7 +234,7 @@ void TeamLife::Speak(const Team& team, const std::string& who, std::string_view 
                      int64_t time) {
     const int level = OtherPlayer::OfProfile(who)->Level(time);
     if (topic == "Level" && level >= NumberOfLevels()) topic = "Garden";
-    const auto& lines = talk[topic][LanguageOf(team.country)].Items();
+    const auto& lines = LinesFor(talk[topic], team.country);
     if (lines.empty()) return;
     const std::string name = about.empty() ? std::to_string(level) : about;
     std::vector<std::string> said;  // the latest first

@@ -3,6 +3,7 @@
 
 #include "service/Others.h"
 #include "service/ServiceTestTypes.h"
+#include "service/TeamLife.h"
 
 using namespace service;
 namespace refusals = backend::team_refusals;
@@ -734,6 +735,29 @@ TEST_F(TeamsTest, NobodyIsFloodedWithLetters) {
     }
     EXPECT_EQ(ben->Call(GetInboxNewItemsCount).result.Invites, 20);
     EXPECT_EQ(ben->Call(GetInvitesToTeam).result.Invites.size(), 20u);
+}
+
+TEST_F(TeamsTest, EachBuysOneSeasonsTicketInASeason) {
+    auto ann = Player("Ann");
+    ann->Call(JoinTeam, {OpenTeams(*ann)[0].Id});
+    std::map<std::string, std::string> last;  // by who gave it
+    std::set<std::string> days;
+    for (int day = 0; day < 28; ++day, service->Travel(oneDay))
+        for (auto& gift : ann->Call(GetTeamChat).result.ClaimableGifts) {
+            const std::string& who = gift.Profile->Id;
+            if (last[who] == gift.CreatedAt) continue;
+            EXPECT_EQ(last[who], "") << who;
+            EXPECT_TRUE(days.insert(gift.CreatedAt.substr(0, 10)).second) << gift.CreatedAt;
+            last[who] = gift.CreatedAt;
+        }
+    EXPECT_GT(days.size(), 5u);
+}
+
+TEST_F(TeamsTest, OthersTalkAsTheirCountryDoes) {
+    const Json topic = Json::Parse(R"({"EN": ["Yes!"], "FR": ["Oui !"], "SV": ["Ja!"]})");
+    for (auto& [country, line] : std::map<std::string, std::string>{
+             {"FR", "Oui !"}, {"SE", "Ja!"}, {"US", "Yes!"}, {"IT", "Yes!"}, {"", "Yes!"}})
+        EXPECT_EQ(TeamLife::LinesFor(topic, country).at(0).Text(), line) << country;
 }
 
 TEST_F(TeamsTest, AnOperatorChoosesHowOftenOneMayAsk) {
