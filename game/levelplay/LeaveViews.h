@@ -88,6 +88,7 @@ public:
 
     // How else an offer of more moves may end: a video has been watched, something else was bought.
     Event<KeepPlayingResult> AdditionalReasonTriggered;
+    Event<int> MovesBought;  // his from now on, also if the game is closed before he has used them
 
     Routine<KeepPlayingResult> OfferMoreMoves(PlayLevelImplementation& game);
     Routine<bool> AskToAbandonLevel(PlayLevelImplementation& game);  // true: the player stays
