@@ -85,6 +85,7 @@ void Backups::Delete(const std::string& player) { file.Do("DELETE FROM backup WH
 
 void AddBackups(Service& service) {
     service.On(backend::SaveProgressCopy, [&](Asked& asked, const backend::SaveProgressCopyParameters& wanted) {
+        if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
         constexpr size_t mostBytes = 8 << 20;
         const auto packed = engine::FromBase64(wanted.UserSettings);
         if (!packed || !engine::Gunzip(*packed, mostBytes))
