@@ -138,6 +138,7 @@ void AddBackups(Service& service) {
     Backups(service.file).AddLevels();
     constexpr const char* path = backend::SaveProgressCopy.path;
     service.On(Endpoint<PackedCopy>{path}, [&](Asked& asked, const PackedCopy& copy) {
+        if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
         Backups(service.file).Save(OwnerOf(asked), asked.now, copy);
         return backend::NullResult();
     });

@@ -39,6 +39,7 @@ void AddCrashes(Service& service) {
             engine::ToHex(engine::HmacSha256(service.GameSecret(), report["game"].Text() + "_" + name));
         if (!engine::SameDigest(signature, question.Header("x-corvane-crash-signature"))) return {403, {}, ""};
         if (!IsNameOfReport(name)) return {400, {}, ""};
+        if (!service.HasRoom()) return {503, {}, ""};
 
         if (auto content = JsonSerializer::ParseText(report["content"].Text())) report["content"] = std::move(*content);
         const std::string text = report.Write();  // while others are answered

@@ -10,7 +10,7 @@ using namespace backend;
 
 // A player who has seen all has some 100 kB.
 static void Keep(Service& service, const std::string& user, const Progress& progress) {
-    constexpr int64_t mostBytes = 4 << 20;
+    const int64_t mostBytes = service.HasRoom() ? 4 << 20 : 256 << 10;
     for (auto* part : {&progress.Record.PrivateSettings, &progress.Record.PublicSettings})
         CheckSize(*part, MeasureOf(UserSettingsPatch.path));
     service.records.Save(user, progress);
@@ -30,6 +30,7 @@ void AddProgress(Service& service) {
             asked.code = ReturnCode::NotLatestVersion;
             return UserSettingsResult{known->Record};
         }
+        if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
         Progress progress{wanted.UserSettings};
         progress.Record.Id = progress.Record.UserId = asked.user;
         progress.Record.Version = 1;

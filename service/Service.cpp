@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
@@ -135,6 +137,12 @@ Service::~Service() = default;
 std::string Service::Folder() const {
     const size_t end = contentFolder.rfind('/');
     return end == contentFolder.npos ? engine::Files::CacheFolder() : contentFolder.substr(0, end);
+}
+
+bool Service::HasRoom() const {
+    std::error_code unknown;
+    const auto space = std::filesystem::space(Folder(), unknown);
+    return unknown || space.available >= leavesFree;
 }
 
 double Service::Now() {

@@ -125,6 +125,8 @@ public:
     const std::string& GameSecret() const { return gameSecret; }
     std::string address;              // by which games reach it; for what it tells them to fetch
     bool letsTimePass = false;        // for who asks it to: by travelPath
+    uintmax_t leavesFree = 0;         // bytes of the disk
+    bool HasRoom() const;             // else nothing is taken by which anybody could fill the disk
     const std::string contentFolder;  // what was published for them; see Publish.h
     std::string Folder() const;       // of this world; of one in memory, where things may go at any time
     double Now();

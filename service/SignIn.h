@@ -16,6 +16,7 @@ class SignInKeys {
 public:
     explicit SignInKeys(const std::string& folder);
     bool HasAnyFor(const std::string& accountType) const { return providers.Has(accountType); }
+    std::string FindMistake() const;  // empty if there is none
     bool Prove(const std::string& accountType, const std::string& account, std::string_view token, int64_t now) const;
 
 private:
