@@ -226,26 +226,6 @@ bool LocalizationRuntime::TakeOver(DeviceLanguage now) {
     return language != before;
 }
 
-void ForEachTranslation(const TakeTranslations& take) {
-    for (auto& path : Resources::List("Localization")) {
-        auto file = Resources::ReadFile(path, ".json");
-        if (!file) continue;
-        try {
-            const Json json = Json::Parse(*file, path);
-            for (auto& [source, translations] : json.Entries()) {
-                if (!source.starts_with('@')) {
-                    take(source, TranslationKey(source), translations.Entries());
-                    continue;
-                }
-                for (auto& [text, inContext] : translations.Entries())
-                    take(text, TranslationKey(text, source.substr(1)), inContext.Entries());
-            }
-        } catch (const JsonError& error) {
-            Log::Error(logCategory, "Texts that can't be read: {}", error.what());
-        }
-    }
-}
-
 Event<>& TranslationsLoaded() {
     static Event<> event;
     return event;
