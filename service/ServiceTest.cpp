@@ -360,6 +360,8 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
     };
     const std::string first = publish("small");
     EXPECT_THROW(Publish(folder + "/misspelt"), std::runtime_error) << "no game would hear of it";
+    Files::Write(build + "/resources/Localization/Texts.json", R"({"Level {0}": {"DE": "Level {1}"}})");
+    EXPECT_THROW(Publish(folder), std::runtime_error) << "nobody can read that";
     TestPhone phone(*service, "one");
     const auto before = phone.Call(AssetBundlesGet).result;
     EXPECT_EQ(before.AssetBundles->size(), 3u);
