@@ -284,6 +284,23 @@ TEST_F(Effects, AWireRunsBehindTheLampsThatItJoins) {
     }
 }
 
+TEST_F(Effects, ALampOfOneFruitShowsItUntilItIsLit) {
+    PlayedLevel level(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"L": {"piece": "ContiguousBlocker", "color": "Red"}, "l": "ContiguousBlocker"},
+        "board": ["rrLll"]})");
+    const auto pictures = [&] {
+        std::set<std::string> names;
+        for (auto* lamp : level.board.GetObject().FindAllBelow<VisualContiguousBlocker>())
+            names.insert(lamp->sprite->SpriteName);
+        return names;
+    };
+    for (int i = 0; i < 3; ++i) level.Step();
+    EXPECT_EQ(pictures(), (std::set<std::string>{"ContiguousBlockerRed", "ContiguousBlockerOff"}));
+    level.simulation.Simulate(Point(0, 0));
+    for (int i = 0; i < 100; ++i) level.Step();
+    EXPECT_EQ(pictures(), (std::set<std::string>{"ContiguousBlocker", "ContiguousBlockerOff"}));
+}
+
 TEST_F(Effects, EachFruitBecomesABombAsItIsHit) {
     PlayedLevel level(R"({"colors": ["Yellow"], "goals": [{"piece": "Cookie", "count": 99}],
         "legend": {"M": "Magic", "B": "Bomb"}, "board": ["MByyy"]})");
