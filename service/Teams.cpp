@@ -371,7 +371,11 @@ void Teams::AddEndpoints() {
             throw Refusal(ReturnCode::NotAllowedOperation, "This is no other member");
     };
     service.On(RemoveTeamMember, [this, memberOf](Asked& asked, const RemoveTeamMemberParameters& wanted) {
-        memberOf(Owned(OwnProfile(service, asked).Id), wanted.ProfileId);
+        const Team team = Owned(OwnProfile(service, asked).Id);
+        const auto his = TeamOf(wanted.ProfileId);
+        const bool isGone = !his || his->id != team.id;
+        if (isGone && IsShutOut(wanted.ProfileId, team.id, asked.now)) return NullResult();  // she hasn't heard of it
+        memberOf(team, wanted.ProfileId);
         Remove(wanted.ProfileId, asked.now);
         return NullResult();
     });

@@ -416,6 +416,11 @@ TEST_F(TeamsTest, WhoIsWhereHeWantsToBeIsToldSo) {
     EXPECT_EQ(eve->Call(JoinTeam, {other}).errorInfo, refusals::inTeam);
     for (int i = 0; i < 2; ++i, service->Travel(700)) EXPECT_TRUE(eve->Call(LeaveTeam).WasSuccessful()) << i;
     EXPECT_FALSE(eve->Call(GetTeam).result.Team);
+
+    ASSERT_TRUE(eve->Call(JoinTeam, {other}).WasSuccessful());
+    for (int i = 0; i < 2; ++i, service->Travel(700))
+        EXPECT_TRUE(ben->Call(RemoveTeamMember, {ids["Eve"]}).WasSuccessful()) << i;
+    EXPECT_FALSE(ben->Call(RemoveTeamMember, {ids["Ann"]}).WasSuccessful()) << "she was never his";
 }
 
 TEST_F(TeamsTest, WhatIsSaidIsShortAndNotTooMuch) {
