@@ -179,6 +179,15 @@ TEST_F(NewDayTest, WhoWantedToTravelGoesOnAfterwards) {
     EXPECT_TRUE(game.Get<content::BundleLocator>().GetSource().IsDownloaded);
 }
 
+// They may have gone by then: whoever looks for what is missing now would ask them.
+TEST_F(NewDayTest, ItsEndWakesNobody) {
+    Publish();
+    int woken = 0;
+    const On listening{game.Get<content::UrlDatabaseRegistry>().RegisteredUrlsChanged, [&] { ++woken; }};
+    game.Kill();
+    EXPECT_EQ(woken, 0);
+}
+
 // What this build notes of its days, it knows itself.
 TEST(DayNeedsTest, AGameKnowsWhatItsOwnDaysNeed) {
     const auto manifest = engine::Bundle::Open(engine::Bundle::Packaged(content::BundleLocator::EmbeddedBundle));
