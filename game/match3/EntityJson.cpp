@@ -6,6 +6,7 @@
 #include "engine/base/DateTime.h"
 #include "engine/types/Tables.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/match3/Attacks.h"
 
 namespace match3 {
 
@@ -278,19 +279,101 @@ void DeserializeComponentsFromJson(Entity& entity, std::string_view json, bool a
     entity.Deserialized.Raise(entity);
 }
 
-std::vector<std::string> UnknownNames(const Json& entityJson) {
-    std::vector<std::string> unknown;
-    for (auto& [name, values] : entityJson.Entries()) {
-        const int index = ComponentHelper::FindIndex(name);
-        if (index < 0) {
-            unknown.push_back(name);
-            continue;
+namespace {
+
+class SlipFinder {
+public:
+    std::vector<Slip> slips;
+
+    void CheckComponents(const std::string& place, const Json& components) {
+        for (auto& [name, values] : components.Entries()) {
+            const int index = ComponentHelper::FindIndex(name);
+            if (index < 0)
+                Add(place + name, values, "means nothing");
+            else
+                CheckMembers(place + name, ComponentHelper::TypeAt(index), values);
         }
-        const auto& members = KeyedMembers(ComponentHelper::TypeAt(index));
-        for (auto& [key, value] : values.Entries())
-            if (!Contains(members, key, &KeyedMember::key)) unknown.push_back(name + "." + key);
     }
-    return unknown;
+
+private:
+    void Add(const std::string& member, const Json& where, std::string fault) {
+        slips.push_back({member, std::move(fault), where.Line()});
+    }
+
+    void CheckMembers(const std::string& name, const Type& type, const Json& json) {
+        if (!json.IsObject()) return Add(name, json, fmt::format("must be an object, not {}", json.Write()));
+        const auto& members = KeyedMembers(type);
+        for (auto& [key, value] : json.Entries()) {
+            auto found = std::ranges::find(members, key, &KeyedMember::key);
+            const std::string place = name + "." + key;
+            if (found == members.end())
+                Add(place, value, "means nothing; there are: " + NamesOf(members, &KeyedMember::key));
+            else
+                CheckValue(place, *found->member->type, value);
+        }
+        if (&type == &TypeOf<EntityType>) CheckComponents(name + ".d.", Held(json["d"]));
+        if (&type == &TypeOf<Attacker::ObjectAsJson>) CheckTargets(name, json);
+    }
+
+    void CheckTargets(const std::string& name, const Json& json) {
+        const auto kinds = Type::Implementing(TypeOf<AttackTargetGroup>);
+        const auto kind = std::ranges::find_if(kinds, [&](const Type* type) {
+            auto* mark = type->Find("JsonType");
+            return mark && mark->Text() == json["id"].Text();
+        });
+        if (kind == kinds.end()) return Add(name + ".id", json, fmt::format("can't be {}", json["id"].Write()));
+        if (json.Has("d")) CheckMembers(name + ".d", **kind, Held(json["d"]));
+    }
+
+    // JSON may also stand in a text.
+    static Json Held(const Json& json) {
+        try {
+            return json.IsText() && !json.Text().empty() ? Json::Parse(json.Text()) : json;
+        } catch (const JsonError&) {
+            return json;
+        }
+    }
+
+    void CheckValue(const std::string& name, const Type& type, const Json& json) {
+        using enum Type::Kind;
+        const Type::Kind kind = IsAsInRecords(type) ? Unknown : type.GetKind();
+        if (kind == Class) return CheckMembers(name, type, json);
+        if (kind == Optional) return json.IsNull() ? void() : CheckValue(name, type.Element(), json);
+        if (kind == List && json.IsArray()) {
+            for (const Json& item : json.Items()) CheckValue(name, type.Element(), item);
+        } else if (kind == List || !ReadValue(type.Create().get(), type, json)) {
+            Add(name, json, fmt::format("must be {}, not {}", FormOf(type), json.Write()));
+        }
+    }
+
+    static std::string NamesOf(const auto& things, auto name) {
+        return fmt::format("{}", fmt::join(things | std::views::transform(name), ", "));
+    }
+
+    static std::string FormOf(const Type& type) {
+        switch (type.GetKind()) {
+            case Type::Kind::Bool:
+                return "true or false";
+            case Type::Kind::Integer:
+                return "a whole number";
+            case Type::Kind::Real:
+                return "a number";
+            case Type::Kind::List:
+                return "a list";
+            case Type::Kind::Enumeration:
+                return "one of " + NamesOf(type.Enumerators(), &engine::Enumerator::name);
+            default:
+                return "of another kind";
+        }
+    }
+};
+
+}  // namespace
+
+std::vector<Slip> FindSlips(const Json& entityJson) {
+    SlipFinder finder;
+    finder.CheckComponents("", entityJson);
+    return std::move(finder.slips);
 }
 
 }  // namespace match3

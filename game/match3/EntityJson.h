@@ -5,7 +5,7 @@
 //     {"BoardPosition": {"x": 3, "y": 4}, "Colorable": {"Color": "Blue"}}
 //
 // The keys inside are those of the components' KEY marks. What such a text does not name, or sets to something that
-// does not convert, keeps its value; unknown names are ignored (the packer refuses them, see UnknownNames).
+// does not convert, keeps its value; unknown names are ignored (the build refuses both, see FindSlips).
 // Enumerations may be written by name, numbers as text, and a text that holds JSON as that JSON.
 
 #include "engine/base/Json.h"
@@ -32,7 +32,12 @@ std::string ToJson(const Entity& entity);
 // JSON object is refused with an exception.
 void DeserializeComponentsFromJson(Entity& entity, std::string_view json, bool addMissing);
 
-// Names in entity JSON that mean nothing: of components, and of their members.
-std::vector<std::string> UnknownNames(const Json& entityJson);
+// What entity JSON says in vain: names that mean nothing, and values that don't convert.
+struct Slip {
+    std::string member;  // "Health.Hitpoints"
+    std::string fault;   // "must be a whole number, not "two""
+    int line = 0;        // in the text that the JSON was read from
+};
+std::vector<Slip> FindSlips(const Json& entityJson);
 
 }  // namespace match3

@@ -27,9 +27,8 @@ std::unique_ptr<Entity> EntityType::GetEntity() const {
 
 EntityTemplate EntityTemplate::FromJson(std::string_view text, std::string_view file) {
     const Json json = Json::Parse(text, file);
-    if (auto unknown = UnknownNames(json); !unknown.empty()) {
-        throw JsonError(fmt::format("{}: nothing is called {}", file, fmt::join(unknown, ", ")));
-    }
+    if (auto slips = FindSlips(json); !slips.empty())
+        throw JsonError(fmt::format("{}:{}: '{}' {}", file, slips[0].line, slips[0].member, slips[0].fault));
     EntityTemplate made;
     made.values = std::make_unique<Entity>();
     DeserializeComponentsFromJson(*made.values, text, true);
@@ -127,6 +126,7 @@ EntityTemplateDatabase EntityTemplateDatabase::FromResources() {
     for (auto& path : Resources::List("Pieces")) database.AddPiece(name(path), text(path));
     for (auto& path : Resources::List("TargetEvaluators")) database.AddEvaluators(name(path), text(path));
     if (auto rays = Resources::ReadFile("RayMovementTimings", ".json")) database.SetRays(*rays);
+    for (auto& path : Resources::List("Board/Pieces")) database.ownLooks.insert(name(path));
     return database;
 }
 
@@ -144,6 +144,9 @@ EntityTemplateDatabase EntityTemplateDatabase::FromFolder(const std::string& pat
     forEach("Pieces", [&](auto id, auto text) { database.AddPiece(std::move(id), text); });
     forEach("TargetEvaluators", [&](auto name, auto text) { database.AddEvaluators(std::move(name), text); });
     if (const auto rays = root / "RayMovementTimings.json"; exists(rays)) database.SetRays(read(rays));
+    if (const auto looks = root / "Board/Pieces"; exists(looks))
+        for (auto& entry : std::filesystem::directory_iterator(looks))
+            database.ownLooks.insert(entry.path().stem().string());
     return database;
 }
 

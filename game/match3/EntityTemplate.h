@@ -55,6 +55,8 @@ public:
     const TargetEvaluatorSetup* FindEvaluators(std::string_view name) const;  // or none
     const std::map<std::string, EntityTemplate, std::less<>>& Templates() const { return templates; }
     const RayMovementTimings& Rays() const { return *rays; }
+    // It has a template of its own in Board/Pieces, which shows it in one size only.
+    bool HasOwnLook(std::string_view id) const { return ownLooks.contains(id); }
 
     // Pieces that an entity's components refer to and that do not exist.
     std::vector<std::string> UnknownPieces(const Entity& entity) const;
@@ -72,6 +74,7 @@ private:
     std::map<std::string, EntityTemplate, std::less<>> templates;
     std::map<std::string, std::shared_ptr<const TargetEvaluatorSetup>, std::less<>> evaluators;
     std::shared_ptr<const RayMovementTimings> rays;
+    std::set<std::string, std::less<>> ownLooks;
 };
 
 }  // namespace match3

@@ -211,6 +211,23 @@ TEST(EntityJsonTest, AttacksThatCantBeReadAreLeftOut) {
 }
 
 TEST(EntityJsonTest, TemplatesRefuseWhatMeansNothing) {
-    EXPECT_THROW(EntityTemplate::FromJson(R"({"Helth": {}})"), JsonError);
-    EXPECT_THROW(EntityTemplate::FromJson(R"({"Health": {"hitpoints": 3}})"), JsonError);
+    for (auto& [json, fault] : std::vector<std::pair<std::string, std::string>>{
+             {R"({"Helth": {}})", "1: 'Helth' means nothing"},
+             {R"({"Health": {"hitpoints": 3}})", "1: 'Health.hitpoints' means nothing"},
+             {"{\n\"Health\": {\"Hitpoints\": \"two\"}}", "2: 'Health.Hitpoints' must be a whole number, not \"two\""},
+             {R"({"Hittable": {"HitTypes": [{"Type": "Neighbour"}]}})",
+              "must be one of Cluster, Neighbor, Power, Piece"},
+             {R"({"Attacker": {"g": [{"id": "Row"}]}})", "'Attacker.g.id' can't be \"Row\""},
+             {R"({"Attacker": {"g": [{"id": "Line", "d": {"l": true}}]}})", "'Attacker.g.d.l' must be a whole number"},
+             {R"({"HittableSpawner": {"pieceToSpawn": {"id": "Box", "d": {"Health": {"hp": 2}}}}})",
+              "'HittableSpawner.pieceToSpawn.d.Health.hp' means nothing"},
+         }) {
+        std::string said;
+        try {
+            EntityTemplate::FromJson(json, "Mole.json");
+        } catch (const JsonError& error) {
+            said = error.what();
+        }
+        EXPECT_TRUE(said.starts_with("Mole.json:") && said.contains(fault)) << json << "\n" << said;
+    }
 }

@@ -20,8 +20,8 @@
 //     {"piece": "Box", "color": "Red", "Health": {"Hitpoints": 2}}
 //
 // Further members, all optional: "name", "seed", "stars": [1000, 2000, 3000], "difficulty": "Hard", "character": "B" for
-// whom it suits best, and "spawn", a list of other pieces that come from above, each with "weight" (a normal colour has
-// 1) and, where wanted, "boardMax", "maxPerTurn", "behaviour" (SpawnBehaviour), "disabledLocations" and "visible": true.
+// whom it suits best, and "spawn", a list of other pieces that come from above, each where wanted with "weight" (1, as a
+// normal colour has), "boardMax", "maxPerTurn", "behaviour" (SpawnBehaviour), "disabledLocations" and "visible": true.
 
 #include "engine/base/Asset.h"
 #include "engine/base/Collections.h"
@@ -67,13 +67,10 @@ public:
     // Resources::Load<Level>("Levels/001").
     static std::unique_ptr<Level> FromJson(std::string_view text, std::string_view file = "level");
 
-    // What keeps a level from being played as meant, one line each: unknown pieces, goals without a template, pieces
-    // outside the board, spawn types that can never appear …
-    std::vector<std::string> Check(const EntityTemplateDatabase& database) const;
-
-private:
-    bool CanAppear(std::string_view id, const EntityTemplateDatabase& database) const;
-    bool HasColorOf(const EntityType& goal) const;
+    // What keeps a level from being played as meant, one line each: unknown pieces, values of the wrong kind, pieces
+    // outside the board, goals that nothing can reach … With the characters' ids also one that doesn't exist.
+    std::vector<std::string> Check(const EntityTemplateDatabase& database,
+                                   std::span<const std::string> characters = {}) const;
 };
 
 }  // namespace match3

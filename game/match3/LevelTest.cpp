@@ -24,7 +24,8 @@ auto AuthoredLevel(const std::string& name) {
 // What is wrong with it, in one text; empty for a good level.
 std::string FaultsOf(std::string_view text) {
     try {
-        return fmt::format("{}", fmt::join(Level::FromJson(text)->Check(Pieces()), "; "));
+        const std::vector<std::string> characters{"A", "B"};
+        return fmt::format("{}", fmt::join(Level::FromJson(text)->Check(Pieces(), characters), "; "));
     } catch (const JsonError& error) {
         return error.what();
     }
@@ -34,63 +35,113 @@ std::string FaultsOf(std::string_view text) {
 
 TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
     const std::string rest = R"("colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Red", "count": 1}])";
-    for (auto& [text, fault] : std::vector<std::pair<std::string, std::string>>{
-             {"{" + rest + R"(, "board": [".r "]})", ""},
-             {"{" + rest + ",\n\"board\": [\".r\",\n \".Q\"]}", "level:3: 'Q' in column 2 stands for nothing"},
-             {"{" + rest + "}", "a 'board' has 1 to 64 rows"},
-             {"{" + rest + R"(, "board": ["."], "move": 3})", "level:1: 'move' means nothing here"},
-             {"{" + rest + R"(, "board": ["."], "moves": "many"})", "'moves' must be a whole number"},
-             {"{" + rest + R"(, "board": ["."], "moves": 0})", "there are no moves"},
-             {"{" + rest + R"(, "board": ["."], "colors": []})", "'colors' stands here twice"},
-             {R"({"board": ["."], "colors": ["Mauve"]})", "'Mauve' is none of Red, Green"},
-             {R"({"board": ["."], "colors": ["Random"]})", "'Random' is none of Red, Green"},
-             {R"({"board": ["."]})", "there is no goal; no colour can spawn"},
-             {"{" + rest + R"(, "board": ["Z"], "legend": {"Z": "Zebra"}})",
-              "column 1, row 1 from below: there is no piece 'Zebra'"},
-             {"{" + rest + R"(, "board": ["F"], "legend": {"F": {"piece": "FlowerBed",
+    const auto with = [&](const std::string& piece) {
+        return "{" + rest + R"(, "board": ["X.."], "legend": {"X": )" + piece + "}}";
+    };
+    const auto wants = [](const std::string& goal, const std::string& piece) {
+        return R"({"colors": ["Red"], "board": ["X.."], "goals": [{)" + goal + R"(}], "legend": {"X": )" + piece + "}}";
+    };
+    for (
+        auto& [text, fault] : std::vector<std::pair<std::string, std::string>>{
+            {"{" + rest + R"(, "board": [".r "]})", ""},
+            {"{" + rest + ",\n\"board\": [\".r\",\n \".Q\"]}", "level:3: 'Q' in column 2 stands for nothing"},
+            {"{" + rest + "}", "a 'board' has 1 to 64 rows"},
+            {"{" + rest + R"(, "board": ["."], "move": 3})", "level:1: 'move' means nothing here"},
+            {"{" + rest + R"(, "board": ["."], "moves": "many"})", "'moves' must be a whole number"},
+            {"{" + rest + R"(, "board": ["."], "moves": 0})", "there are no moves"},
+            {"{" + rest + R"(, "board": ["."], "colors": []})", "'colors' stands here twice"},
+            {R"({"board": ["."], "colors": ["Mauve"]})", "'Mauve' is none of Red, Green"},
+            {R"({"board": ["."], "colors": ["Random"]})", "'Random' is none of Red, Green"},
+            {R"({"board": ["."]})", "there is no goal; no colour can spawn"},
+            {"{" + rest + R"(, "board": ["Z"], "legend": {"Z": "Zebra"}})",
+             "column 1, row 1 from below: there is no piece 'Zebra'"},
+            {"{" + rest + R"(, "board": ["F"], "legend": {"F": {"piece": "FlowerBed",
                 "HittableSpawner": {"pieceToSpawn": {"id": "Zebra"}}}}})",
-              "there is no piece 'Zebra'"},
-             {"{" + rest +
-                  R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "CellElement": {"size": {"x": 1000000000}}}}})",
-              "Box has no such size"},
-             {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Helth": {}}}})",
-              "'Helth' of Box means nothing"},
-             {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Health": {"hp": 2}}}})",
-              "'Health.hp' of Box"},
-             {"{" + rest +
-                  R"(, "board": ["B."], "legend": {"B": {"piece": "Box", "CellElement": {"size": {"x": 2, "y": 1}}}}})",
-              "column 2, row 1 from below: Cookie lies in the same place as Box"},
-             {"{" + rest +
-                  R"(, "board": ["B "], "legend": {"B": {"piece": "Box", "CellElement": {"size": {"x": 2, "y": 1}}}}})",
-              "column 1, row 1 from below: Box reaches out of the board"},
-             {"{" + rest + R"(, "board": [".", "T", "."], "legend": {"T": {"piece": "Teleport",
+             "there is no piece 'Zebra'"},
+            {"{" + rest +
+                 R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "CellElement": {"size": {"x": 1000000000}}}}})",
+             "Box has no such size"},
+            {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Helth": {}}}})",
+             "'Helth' of Box means nothing"},
+            {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Health": {"hp": 2}}}})",
+             "'Health.hp' of Box"},
+            {"{" + rest +
+                 R"(, "board": ["B."], "legend": {"B": {"piece": "Box", "CellElement": {"size": {"x": 2, "y": 1}}}}})",
+             "column 2, row 1 from below: Cookie lies in the same place as Box"},
+            {"{" + rest +
+                 R"(, "board": ["B "], "legend": {"B": {"piece": "Box", "CellElement": {"size": {"x": 2, "y": 1}}}}})",
+             "column 1, row 1 from below: Box reaches out of the board"},
+            {"{" + rest + R"(, "board": [".", "T", "."], "legend": {"T": {"piece": "Teleport",
                 "Teleport": {"target": {"x": 0, "y": 2}}}}})",
-              "what falls from here comes back"},
-             {"{" + rest + R"(, "board": ["C", "T", "."], "legend": {"C": "LayerCake", "T": {"piece": "Teleport",
+             "what falls from here comes back"},
+            {"{" + rest + R"(, "board": ["C", "T", "."], "legend": {"C": "LayerCake", "T": {"piece": "Teleport",
                 "Teleport": {"target": {"x": 0, "y": 2}}}}})",
-              "what falls from here comes back"},  // once the cake has gone
-             {"{" + rest + R"(, "board": ["A.", "CB"], "legend": {
+             "what falls from here comes back"},  // once the cake has gone
+            {"{" + rest + R"(, "board": ["A.", "CB"], "legend": {
                 "A": {"piece": "Cell", "Gravitation": {"Direction": "Right"}},
                 "B": {"piece": "Cell", "Gravitation": {"Direction": "Left"}},
                 "C": {"piece": "Cell", "Gravitation": {"Direction": "Up"}}}})",
-              "what falls from here comes back"},
-             {"{" + rest + R"(, "board": ["KK", "K."], "legend": {"K": ["Cookie", "Lock"]}})",
-              "the lock with the 'gid' 0 covers no rectangle"},
-             {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Box", "count": 2}]})",
-              "2 Box are wanted, but there are 0"},
-             {R"({"board": ["WW."], "colors": ["Red"], "goals": [{"piece": "Weed", "count": 1}],
+             "what falls from here comes back"},
+            {"{" + rest + R"(, "board": ["KK", "K."], "legend": {"K": ["Cookie", "Lock"]}})",
+             "the lock with the 'gid' 0 covers no rectangle"},
+            {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Box", "count": 2}]})",
+             "2 Box are wanted, but there are 0"},
+            {R"({"board": ["WW."], "colors": ["Red"], "goals": [{"piece": "Weed", "count": 1}],
                 "legend": {"W": "Weed"}})",
-              "1 Weed are wanted, but there are 2"},  // all have to go, and the player is told so
-             {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Blue", "count": 2}]})",
-              "no Cookie comes in the colour"},
-             {R"({"board": ["b"], "colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Blue", "count": 1}]})",
-              ""},
-             {R"({"board": ["."], "colors": {"Red": 2, "Blue": -1}, "goals": [{"piece": "Cookie", "count": 1}]})",
-              "the weight of Cookie is below 0"},
-             {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Health": {"Hitpoints": 0}}}})",
-              "Box has no hit points"},
-             {"{\"board\": [", "expected a value"},
-         }) {
+             "1 Weed are wanted, but there are 2"},  // all have to go, and the player is told so
+            {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Blue", "count": 2}]})",
+             "no Cookie comes in the colour"},
+            {R"({"board": ["b"], "colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Blue", "count": 1}]})", ""},
+            {R"({"board": ["."], "colors": {"Red": 2, "Blue": -1}, "goals": [{"piece": "Cookie", "count": 1}]})",
+             "the weight of Cookie is below 0"},
+            {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Health": {"Hitpoints": 0}}}})",
+             "Box has no hit points"},
+            // Values of the wrong kind.
+            {with(R"({"piece": "Box", "Health": {"Hitpoints": "two"}})"),
+             "column 1, row 1 from below: 'Health.Hitpoints' of Box must be a whole number, not \"two\""},
+            {with(R"({"piece": "Cell", "Gravitation": {"Direction": "Sideways"}})"),
+             "'Gravitation.Direction' of Cell must be one of Down, Up, Left, Right, not \"Sideways\""},
+            {with(R"({"piece": "MultiColorBlocker", "MultiColorable": {"colors": ["Red", "Mauve"]}})"),
+             "'MultiColorable.colors' of MultiColorBlocker must be one of Red, Green"},
+            {with(R"({"piece": "Teleport", "Teleport": {"target": {"z": 1}}})"),
+             "'Teleport.target.z' of Teleport means"},
+            {with(R"({"piece": "Box", "Health": 2})"), "'Health' of Box must be an object, not 2"},
+            // Goals that nothing can count, and those that can be reached.
+            {wants(R"("piece": "Hedge", "count": 1)", R"("Hedge")"), "Hedge has no hit points, and never counts"},
+            {wants(R"("piece": "PaintMixer", "count": 1)", R"("PaintMixer")"), "PaintMixer has no hit points"},
+            {wants(R"("piece": "ColoredBlockerWithGravity", "color": "Blue", "count": 1)",
+                   R"({"piece": "ColoredBlockerWithGravity", "color": "Red"})"),
+             "no ColoredBlockerWithGravity comes in the colour that is wanted"},
+            {wants(R"("piece": "Rocket", "count": 5)", R"("Box")"), ""},
+            {wants(R"("piece": "Bomb2Bomb", "count": 5)", R"("Box")"), ""},
+            {wants(R"("piece": "PopCorn", "count": 5)", R"("FlowerBed")"), ""},
+            {wants(R"("piece": "Cookie", "color": "Blue", "count": 5)", R"({"piece": "PaintBucket", "color": "Blue"})"),
+             ""},
+            // Sizes, streams and strings.
+            {with(R"({"piece": "MultiColorBlocker", "CellElement": {"size": {"x": 2, "y": 1}}})"),
+             "MultiColorBlocker is always drawn as 1 x 1"},
+            {with(R"(["Stream", {"piece": "Cell", "Gravitation": {"Direction": "Right"}}, "Cookie"])"),
+             "Stream points Left, but what floats there goes Right"},
+            {with(R"([{"piece": "Stream", "Rotatable": {"Direction": "Right"}},
+                       {"piece": "Cell", "Gravitation": {"Direction": "Right"}}, "Cookie"])"),
+             ""},
+            {"{" + rest + R"(, "board": ["LL.L"], "legend": {"L": "ContiguousBlocker"}})",
+             "the string with the 'gid' 0 is in several parts"},
+            {"{" + rest + R"(, "board": ["L..L", ".LL."], "legend": {"L": "ContiguousBlocker"}})", ""},
+            // What never comes, nor goes anywhere.
+            {with(R"({"piece": "SpaceRocket"})"), "column 1, row 1 from below: 4 PopCorn are wanted, but there are 0"},
+            {"{" + rest + R"(, "board": ["KK", "KK"], "legend": {"K": ["Cookie", {"piece": "Lock",
+                "Gatherer": {"gathererGoalType": {"id": "Rock"}}}]}})",
+             "column 1, row 1 from below: 20 Rock are wanted, but there are 0"},
+            {"{" + rest + R"(, "board": ["."], "spawn": [{"piece": "Rock"}]})", "spawn: Rock doesn't fall"},
+            {with(R"(["Cookie", {"piece": "Teleport", "Teleport": {"target": {"x": 7, "y": 0}}}])"),
+             "column 1, row 1 from below: Teleport leads out of the board"},
+            {"{" + rest + R"(, "board": ["  "]})", "the board has no cell"},
+            {"{" + rest + R"(, "board": ["."], "character": "Odrin"})", "there is no character 'Odrin', but: A, B"},
+            {R"({"board": ["."], "colors": ["Red"], "spawn": [{"piece": "Milk"}], "goals": [{"piece": "Milk", "count": 9}]})",
+             ""},  // one without a weight has that of a colour
+            {"{\"board\": [", "expected a value"},
+        }) {
         const std::string found = FaultsOf(text);
         EXPECT_TRUE(fault.empty() ? found.empty() : found.contains(fault)) << text << "\n" << found;
     }

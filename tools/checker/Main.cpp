@@ -14,6 +14,7 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/Translations.h"
+#include "game/levelplay/Characters.h"
 #include "game/map/Baking.h"
 #include "game/match3/Level.h"
 #include "game/match3/LockAndKey.h"
@@ -100,6 +101,9 @@ void CheckLevels() {
         const auto pieces = match3::EntityTemplateDatabase::FromResources();
         for (auto& fault : pieces.Check()) LogError("{}", fault);
         CheckPictures(pieces);
+        std::vector<std::string> characters;
+        if (const auto known = Resources::Load<levelplay::RpgCharacterDatabase>("Rpg/CharacterDatabase"))
+            for (auto& character : known->characters) characters.push_back(character.id);
         for (auto& path : Resources::List("Levels")) {
             const std::string name = fs::path(path).filename();  // "31" would be the last one
             if (name.size() < 3 ||
@@ -107,7 +111,7 @@ void CheckLevels() {
                 LogError("{}.json:1: a level's name begins with three digits, and says when it is played", path);
             auto level = Resources::Load<match3::Level>(path);
             if (!level) continue;
-            for (auto& fault : level->Check(pieces)) LogError("{}.json:1: {}", path, fault);
+            for (auto& fault : level->Check(pieces, characters)) LogError("{}.json:1: {}", path, fault);
         }
     } catch (const JsonError& error) {
         LogError("{}", error.what());

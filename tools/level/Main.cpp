@@ -59,11 +59,15 @@ std::vector<std::filesystem::path> FindLevels(const std::vector<std::string>& na
     return found;
 }
 
-std::vector<ClusterPower> PowersOf(const std::string& character) {
+Json Characters() {
     const std::string path = resources + "/Rpg/CharacterDatabase.json";
-    const Json database = Json::Parse(ReadFile(path), path);
+    return Json::Parse(ReadFile(path), path)["characters"];
+}
+
+std::vector<ClusterPower> PowersOf(const std::string& character) {
+    const Json characters = Characters();
     std::vector<ClusterPower> powers;
-    for (const Json& definition : database["characters"].Items()) {
+    for (const Json& definition : characters.Items()) {
         if (definition["id"].Text() != character) continue;
         for (const Json& ability : definition["abilities"].Items()) {
             auto& power = powers.emplace_back(static_cast<int>(ability["clusterSize"].Int(10)));
@@ -236,10 +240,13 @@ void Chart(const EntityTemplateDatabase& pieces, const std::string& file, const 
 bool Check(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem::path>& paths) {
     for (auto& fault : pieces.Check()) std::cout << fault << "\n";
     bool good = pieces.Check().empty();
+    std::vector<std::string> characters;
+    const Json known = Characters();
+    for (const Json& character : known.Items()) characters.push_back(character["id"].Text());
     for (auto& path : paths) {
         std::vector<std::string> faults;
         try {
-            faults = LoadLevel(path)->Check(pieces);
+            faults = LoadLevel(path)->Check(pieces, characters);
         } catch (const std::exception& error) {
             faults.push_back(error.what());
         }
