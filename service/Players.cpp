@@ -22,7 +22,8 @@ std::string UserOn(const Records& records, const Device& device) {
 
 Beginning BeginningOf(const Records& records, const Asked& asked) {
     const Device device = records.Get<Device>(asked.device);
-    const std::string& player = asked.user.empty() ? device.LatestUser : asked.user;
+    const std::string& latest = device.Player.empty() ? device.LatestUser : device.Player;
+    const std::string& player = asked.user.empty() ? latest : asked.user;
     const User user = records.Get<User>(player);
     if (user.FirstSeen == 0) return {asked.device, device.FirstSeen};
     return {user.FirstDevice.empty() ? player : user.FirstDevice, user.FirstSeen};
@@ -73,10 +74,13 @@ static bool IsMove(Service& service, const Asked& asked, const Account& account,
            account.User != asked.user;
 }
 
-// Whoever played without a user until now takes his profile along, what he has paid for, and his letters. Nothing of it
-// stays: the next one on this device is somebody else.
-static void TakeAlong(Service& service, const std::string& device, const std::string& user) {
+void TakeAlong(Service& service, const Asked& asked, const std::string& user) {
     auto& records = service.records;
+    const std::string& device = asked.device;
+    if (Device known = records.Get<Device>(device); known.Player != user) {
+        known.Player = user;
+        records.Save(device, known);
+    }
     if (auto own = records.Find<Profile>(device); own && !records.Find<Profile>(user)) {
         own->Record.UserId = user;
         SaveProfile(records, user, *own);
@@ -139,10 +143,10 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     if (!Contains(user.Accounts, name)) user.Accounts.push_back(name);
     service.records.Save(account.User, user);
     service.records.Save(name, account);
-    TakeAlong(service, asked.device, account.User);
     device.User = device.LatestUser = account.User;
     device.Round = user.Round;
     service.records.Save(asked.device, device);
+    if (service.records.Bytes<Progress>(account.User) == 0) TakeAlong(service, asked, account.User);
     return {user.Record};
 }
 
@@ -186,7 +190,7 @@ static void AddUsers(Service& service) {
 }
 
 static Profile ProfileOf(const Service& service, const Asked& asked) {
-    auto profile = service.records.Find<Profile>(OwnerOf(asked));
+    auto profile = service.records.Find<Profile>(PlaceOfProfile(service.records, asked));
     if (!profile) throw Refusal(ReturnCode::ProfileMissing, "There is no profile yet");
     return std::move(*profile);
 }
@@ -211,16 +215,17 @@ static void AddProfiles(Service& service) {
             record.UserName = mayBeCalledSo ? engine::FirstCharacters(wanted.UserName, longestName) : "Player";
         if (wanted.Avatar) record.Avatar = wanted.Avatar;
         if (!wanted.PublicData.IsNull()) record.PublicData = wanted.PublicData;
-        if (!asked.user.empty()) record.UserId = asked.user;
+        const std::string& place = PlaceOfProfile(service.records, asked);
+        if (place == asked.user) record.UserId = asked.user;
         const CloudDeviceDTO device = service.records.Get<Device>(asked.device).Record;
         record.DeviceId = device.Id;  // never the uid, which signs what the device asks: others read this
         record.Country = device.CountryCode;
         record.LastActiveAt = TimeText(static_cast<double>(asked.now));
-        SaveProfile(service.records, OwnerOf(asked), profile);
+        SaveProfile(service.records, place, profile);
         return ProfileResult{record};
     };
     service.On(CreateProfile, [&, change](Asked& asked, const CreateOrUpdateProfileParameters& wanted) {
-        return change(asked, wanted, service.records.Get<Profile>(OwnerOf(asked)));
+        return change(asked, wanted, service.records.Get<Profile>(PlaceOfProfile(service.records, asked)));
     });
     service.On(UpdateProfile, [&, change](Asked& asked, const CreateOrUpdateProfileParameters& wanted) {
         return change(asked, wanted, ProfileOf(service, asked));
@@ -229,7 +234,7 @@ static void AddProfiles(Service& service) {
 
 static void AddInbox(Service& service) {
     service.On(GetProfileInbox, [&](Asked& asked, const NullParameters&) {
-        const auto profile = service.records.Find<Profile>(OwnerOf(asked));
+        const auto profile = service.records.Find<Profile>(PlaceOfProfile(service.records, asked));
         if (!profile) return InboxGetResult();
         service.teams->CatchUp(profile->Record.Id, asked.now);
         return InboxGetResult{service.records.Get<ReceivedItems>(profile->Record.Id).Items};

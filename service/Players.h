@@ -15,6 +15,7 @@ struct Device {
     KEY("record") backend::CloudDeviceDTO Record;
     KEY("user") std::string User;              // who has logged in there
     KEY("latestUser") std::string LatestUser;  // also after he has logged out
+    KEY("player") std::string Player;          // whose progress is there: the last one for whom it has sent some
     KEY("loggedOut") int64_t LoggedOut = 0;    // when that was
     KEY("round") int Round = 0;                // the user's when he logged in
     KEY("firstSeen") int64_t FirstSeen = 0;
@@ -25,6 +26,11 @@ struct Device {
 const std::string& OwnerOf(const Asked& asked);
 
 Device MeetDevice(Service& service, const Asked& asked);  // the known one, or a new one
+
+// Whoever played without a user until now takes his profile along, what he has paid for, and his letters. Nothing of it
+// stays: the next one on this device is somebody else. He does so when he logs in; if there is progress of the user
+// already, only once this device has added to it: until then he may choose to stay who he is.
+void TakeAlong(Service& service, const Asked& asked, const std::string& user);
 
 struct User {
     KEY("record") backend::CloudUserDTO Record;

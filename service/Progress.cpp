@@ -9,13 +9,14 @@ namespace service {
 using namespace backend;
 
 // A player who has seen all has some 100 kB.
-static void Keep(Service& service, const std::string& user, const Progress& progress) {
+static void Keep(Service& service, const Asked& asked, const Progress& progress) {
     constexpr int64_t mostBytes = 4 << 20;
     for (auto* part : {&progress.Record.PrivateSettings, &progress.Record.PublicSettings})
         CheckSize(*part, MeasureOf(UserSettingsPatch.path));
-    service.records.Save(user, progress);
-    if (service.records.Bytes<Progress>(user) > mostBytes)
+    service.records.Save(asked.user, progress);
+    if (service.records.Bytes<Progress>(asked.user) > mostBytes)
         throw Refusal(ReturnCode::ValidationError, "This is more than anybody can have reached");
+    TakeAlong(service, asked, asked.user);
 }
 
 void AddProgress(Service& service) {
@@ -33,7 +34,7 @@ void AddProgress(Service& service) {
         Progress progress{wanted.UserSettings};
         progress.Record.Id = progress.Record.UserId = asked.user;
         progress.Record.Version = 1;
-        Keep(service, asked.user, progress);
+        Keep(service, asked, progress);
         return UserSettingsResult{progress.Record};
     });
 
@@ -55,7 +56,7 @@ void AddProgress(Service& service) {
         constexpr size_t mostRemembered = 100;
         if (progress->Taken.size() == mostRemembered) progress->Taken.erase(progress->Taken.begin());
         if (!wanted.Id.empty()) progress->Taken.push_back(wanted.Id);
-        Keep(service, asked.user, *progress);
+        Keep(service, asked, *progress);
         return UserSettingsResult{progress->Record};
     });
 }
