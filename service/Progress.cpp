@@ -8,9 +8,10 @@ namespace service {
 
 using namespace backend;
 
-// A player who has seen all has some 100 kB.
+// A player who has seen all has some 100 kB. No progress is larger than what can be created in one question: a phone brings
+// its own to a service that has lost it.
 static void Keep(Service& service, const Asked& asked, const Progress& progress) {
-    constexpr int64_t mostBytes = 4 << 20;
+    const int64_t mostBytes = MeasureOf(UserSettingsCreate.path).kilobytes << 10;
     for (auto* part : {&progress.Record.PrivateSettings, &progress.Record.PublicSettings})
         CheckSize(*part, MeasureOf(UserSettingsPatch.path));
     service.records.Save(asked.user, progress);

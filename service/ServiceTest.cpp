@@ -605,7 +605,7 @@ TEST_F(ServiceTest, ProgressHasAnEnd) {
     TestPhone phone(*service, "one");
     phone.LogIn("ann");
     phone.Call(UserSettingsCreate);
-    const std::string much(3 << 20, 'x');
+    const std::string much(700'000, 'x');
     auto add = [&](const char* path, int version) {
         return phone.Call(UserSettingsPatch, {version, Json::Object{{path, much}}, Json::Object{}}).code;
     };
