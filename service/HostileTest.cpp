@@ -90,6 +90,8 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
              profile("publicData", in("a", std::string(5000, 'x'))),
              profile("userName", std::string(200'000, 'x')),
              profile("userName", "Official Support"),
+             profile("userName", "\u200B \u3164"),
+             profile("userName", Repeated("\u200B", 24) + "Eve"),
              profile("avatar", Json::Object{{"type", "google"}, {"value", "https://eve.example/who-looks"}}),
              profile("avatar",
                      Json::Object{{"type", "google"}, {"value", "https://eve.example/.googleusercontent.com/"}}),
@@ -100,6 +102,7 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
     }
     EXPECT_TRUE(eve.Call(UpdateProfile, {.UserName = std::string(200, 'x')}).WasSuccessful());
     EXPECT_EQ(eve.Call(GetProfile).result.Profile->UserName.size(), 24u);
+    EXPECT_FALSE(eve.Call(UpdateTeam, {{.Name = "\u3164\u3164\u3164", .Banner = "Moon"}}).WasSuccessful());
     eve.Call(SendTeamChatMessage, {std::string(50'000, '\x80')});
     for (auto& message : eve.Call(GetTeamChat).result.Messages) EXPECT_LE(message.Text.size(), 4u * 300);
 }

@@ -203,7 +203,9 @@ static void AddProfiles(Service& service) {
         constexpr int longestName = 24;
         constexpr size_t mostPublicData = 2000;  // it comes with each of his words to others
         ProfileDTO& record = profile.Record;
-        const bool mayBeCalledSo = wanted.UserName == record.UserName || !SeemsToBeTheTeam(wanted.UserName);
+        const std::string name = engine::FirstCharacters(wanted.UserName, longestName);
+        const bool mayBeCalledSo =
+            name.empty() || name == record.UserName || !(SeemsToBeTheTeam(name) || HasNothingToSee(name));
         if (!mayBeCalledSo && !record.Id.empty()) throw Refusal(ReturnCode::ValidationError, "This name is forbidden");
         if (wanted.Avatar && wanted.Avatar->Value.contains(':') && !IsPictureOfGoogle(wanted.Avatar->Value))
             throw Refusal(ReturnCode::ValidationError, "Nobody would look at a picture from there");
@@ -211,8 +213,7 @@ static void AddProfiles(Service& service) {
             (wanted.Avatar && JsonSerializer::ToJson(*wanted.Avatar).Write().size() > mostPublicData))
             throw Refusal(ReturnCode::ValidationError, "This is more than others need to know of him");
         if (record.Id.empty()) record.Id = service.NewId();
-        if (!wanted.UserName.empty())
-            record.UserName = mayBeCalledSo ? engine::FirstCharacters(wanted.UserName, longestName) : "Player";
+        if (!name.empty()) record.UserName = mayBeCalledSo ? name : "Player";
         if (wanted.Avatar) record.Avatar = wanted.Avatar;
         if (!wanted.PublicData.IsNull()) record.PublicData = wanted.PublicData;
         const std::string& place = PlaceOfProfile(service.records, asked);
