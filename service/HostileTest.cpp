@@ -138,6 +138,31 @@ TEST_F(HostileTest, WhoKnowsAnIdIsNobodyElse) {
     EXPECT_TRUE(HasAnnWhatIsHers());
 }
 
+// He had her account on his phone once, and reads on the settings screen of hers what she is called.
+TEST_F(HostileTest, ASecretOfOnePhoneSignsOnNoOther) {
+    TestPhone eve(*service, "eve's phone");
+    eve.LogIn("ann");
+    EXPECT_TRUE(eve.Call(UserSettingsGet).result.UserSettings);
+    const CloudUserDTO known = eve.user;
+    eve.Call(LogoutFromDeviceUser);
+    EXPECT_EQ(eve.Call(UserSettingsGet).code, ReturnCode::AuthenticationFailed);
+    TestPhone posing(*service, "ann's phone");
+    posing.installId.Set("any");
+    posing.user = known;
+    EXPECT_EQ(posing.Call(UserSettingsGet).code, ReturnCode::AuthenticationFailed);
+    EXPECT_TRUE(HasAnnWhatIsHers());
+}
+
+TEST_F(HostileTest, NobodyIsLoggedInWhoseUserIsGone) {
+    TestPhone other(*service, "other phone");
+    other.LogIn("ann");
+    EXPECT_TRUE(ann.Call(UserDelete, {ann.user.Id}).WasSuccessful());
+    for (const std::string& secret : {other.user.AuthSecret, std::string()}) {
+        other.user.AuthSecret = secret;
+        EXPECT_EQ(other.Call(UserSettingsCreate).code, ReturnCode::AuthenticationFailed) << secret;
+    }
+}
+
 // Somebody who knew the phone's id was quicker, or the phone has lost what it was given.
 TEST_F(HostileTest, NobodyIsLockedOut) {
     TestPhone eve(*service, "new phone"), bob(*service, "new phone");

@@ -17,7 +17,8 @@ using namespace backend;
 const std::string& OwnerOf(const Asked& asked) { return asked.user.empty() ? asked.device : asked.user; }
 
 std::string UserOn(const Records& records, const Device& device) {
-    return records.Get<User>(device.User).Round == device.Round ? device.User : "";
+    const auto user = records.Find<User>(device.User);
+    return user && user->Round == device.Round ? device.User : "";
 }
 
 Beginning BeginningOf(const Records& records, const Asked& asked) {
@@ -98,10 +99,14 @@ void TakeAlong(Service& service, const Asked& asked, const std::string& user) {
     Backups(service.file).Move(device, user);
 }
 
-// His phone renews the tokens of the account that he has logged in with here. A new one proves nothing elsewhere.
-static bool IsLoggedInWith(const Service& service, const Asked& asked, const UserInformationDTO& info) {
-    const CloudUserDTO current = service.records.Get<User>(asked.user).Record;
-    return !asked.user.empty() && current.ExternalId == info.ExternalId && current.AccountType == info.AccountType;
+// It stays the same as long as he is logged in there.
+static const std::string& SecretOn(Service& service, Device& device, const User& user) {
+    if (UserOn(service.records, device) != user.Record.Id)
+        device.Secret = device.FormerSecret = {};
+    else if (device.Secret.empty())
+        device.FormerSecret = user.Record.AuthSecret;
+    if (device.Secret.empty()) device.Secret = service.NewId();
+    return device.Secret;
 }
 
 static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
@@ -116,7 +121,9 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     const bool isProven = keys.HasAnyFor(info.AccountType)
                               ? keys.Prove(info.AccountType, info.ExternalId, info.AccessToken, asked.now)
                               : isFirst || account.Token == token;
-    if (info.AccessToken.empty() || (!isProven && !IsLoggedInWith(service, asked, info)))
+    // His phone renews the tokens of his accounts. A new one proves nothing elsewhere.
+    const bool isHere = !asked.user.empty() && account.User == asked.user;
+    if (info.AccessToken.empty() || (!isProven && !isHere))
         throw Refusal(ReturnCode::InvalidFacebookAccessToken, "Nothing proves that this account is his");
     if (isFirst) account.Token = token;
     const bool isMove = IsMove(service, asked, account, info);
@@ -127,10 +134,10 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
 
     Device device = service.records.Get<Device>(asked.device);
     User user = service.records.Get<User>(account.User);
-    const bool leavesOthers = wanted.LogoutOtherDevices.value_or(false);
-    if (leavesOthers) ++user.Round;
-    if (isMove || leavesOthers) user.Record.AuthSecret.clear();  // his other devices hear of it
-    if (user.Record.AuthSecret.empty()) user.Record.AuthSecret = service.NewId();
+    if (isMove || wanted.LogoutOtherDevices.value_or(false)) {
+        ++user.Round;
+        user.Record.AuthSecret.clear();
+    }
     if (user.FirstSeen == 0) {
         user.FirstSeen = device.FirstSeen;
         user.FirstDevice = asked.device;
@@ -143,11 +150,13 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     if (!Contains(user.Accounts, name)) user.Accounts.push_back(name);
     service.records.Save(account.User, user);
     service.records.Save(name, account);
+    CloudUserDTO told = user.Record;
+    told.AuthSecret = SecretOn(service, device, user);
     device.User = device.LatestUser = account.User;
     device.Round = user.Round;
     service.records.Save(asked.device, device);
     if (service.records.Bytes<Progress>(account.User) == 0) TakeAlong(service, asked, account.User);
-    return {user.Record};
+    return {told};
 }
 
 static void LogOut(Service& service, const Asked& asked) {
@@ -226,6 +235,9 @@ static void AddProfiles(Service& service) {
         return ProfileResult{record};
     };
     service.On(CreateProfile, [&, change](Asked& asked, const CreateOrUpdateProfileParameters& wanted) {
+        // His name would stay with whoever plays there next.
+        if (asked.user.empty() && !asked.context["userId"].Text().empty())
+            throw Refusal(ReturnCode::NotAllowedOperation, "He was logged out, and has yet to hear of it");
         return change(asked, wanted, service.records.Get<Profile>(PlaceOfProfile(service.records, asked)));
     });
     service.On(UpdateProfile, [&, change](Asked& asked, const CreateOrUpdateProfileParameters& wanted) {

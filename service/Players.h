@@ -18,6 +18,8 @@ struct Device {
     KEY("player") std::string Player;          // whose progress is there: the last one for whom it has sent some
     KEY("loggedOut") int64_t LoggedOut = 0;    // when that was
     KEY("round") int Round = 0;                // the user's when he logged in
+    KEY("secret") std::string Secret;          // signs for him there, and nowhere else
+    KEY("former") std::string FormerSecret;    // does too, until that has been used
     KEY("firstSeen") int64_t FirstSeen = 0;
     KEY("info") backend::LocalDeviceInfoDTO Info;
 };
@@ -33,11 +35,11 @@ Device MeetDevice(Service& service, const Asked& asked);  // the known one, or a
 void TakeAlong(Service& service, const Asked& asked, const std::string& user);
 
 struct User {
-    KEY("record") backend::CloudUserDTO Record;
-    KEY("firstSeen") int64_t FirstSeen = 0;  // of the first device
+    KEY("record") backend::CloudUserDTO Record;  // its secret signs where he logged in before each login had one
+    KEY("firstSeen") int64_t FirstSeen = 0;      // of the first device
     KEY("firstDevice") std::string FirstDevice;
     KEY("accounts") std::vector<std::string> Accounts;
-    KEY("round") int Round = 0;  // the next one begins when he logs out all other devices
+    KEY("round") int Round = 0;  // the next one begins when all his other devices are logged out
 };
 
 std::string UserOn(const Records& records, const Device& device);  // empty if nobody is logged in there

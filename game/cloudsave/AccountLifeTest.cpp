@@ -377,6 +377,46 @@ TEST_F(AccountLifeTest, WhoIsLoggedOutByTheServiceLeavesNothingBehind) {
     }
 }
 
+// All phones of a player had the same secret once. After its update a game asks by itself for one of its own.
+TEST_F(AccountLifeTest, AnUpdatedGameGetsASecretOfItsOwnOnce) {
+    const auto device = [&] { return service->records.Get<service::Device>("one"); };
+    {
+        PhoneRun phone(*service, first, "one");
+        phone.LogIn();
+        phone.Earn(70);
+        phone.Sync();
+        auto user = service->records.Get<service::User>(phone.users.GetUser()->CloudId);
+        auto before = device();
+        user.Record.AuthSecret = std::exchange(before.Secret, {});
+        service->records.Save(user.Record.Id, user);
+        service->records.Save("one", before);
+    }
+    int aged = 0;
+    for (auto& [_, text] : first.texts)
+        if (const size_t at = text.find(R"("hasOwnSecret":true)"); at != text.npos) {
+            text.replace(at, 19, R"("hasOwnSecret":false)");
+            ++aged;
+        }
+    ASSERT_EQ(aged, 1);
+    for (int run = 0; run < 2; ++run) {
+        PhoneRun phone(*service, first, "one");
+        int registered = 0;
+        const On asked{phone.backend.OnRequestStarted, [&](const std::string& endpoint, const Json&) {
+                           registered += endpoint == backend::CreateOrUpdateUser.path;
+                       }};
+        PhoneRun::Finish(phone.synchronizer.Synchronize(true));
+        phone.synchronizer.Deliver();
+        phone.Earn(5);
+        phone.Sync();
+        Wait();
+        EXPECT_EQ(registered, run == 0);
+        EXPECT_EQ(Told(phone), "");
+        EXPECT_EQ(phone.users.GetUser()->AuthSecret, device().Secret);
+        EXPECT_EQ(device().FormerSecret, "");
+    }
+    EXPECT_EQ(CoinsOnAFreshPhone("google"), 80);
+}
+
 TEST_F(AccountLifeTest, WhoOnlyKnowsTheNameOfAnAccountDoesNotGetIn) {
     PhoneRun phone(*service, first, "one"), thief(*service, second, "two");
     phone.LogIn();
