@@ -93,6 +93,8 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
              profile("publicData", in("a", std::string(5000, 'x'))),
              profile("userName", std::string(200'000, 'x')),
              profile("userName", "Official Support"),
+             profile("userName", "\u200B \u3164"),
+             profile("userName", Repeated("\u200B", 24) + "Eve"),
              profile("avatar", Json::Object{{"type", "google"}, {"value", "https://eve.example/who-looks"}}),
              profile("avatar",
                      Json::Object{{"type", "google"}, {"value", "https://eve.example/.googleusercontent.com/"}}),
@@ -103,6 +105,7 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
     }
     EXPECT_TRUE(eve.Call(UpdateProfile, {.UserName = std::string(200, 'x')}).WasSuccessful());
     EXPECT_EQ(eve.Call(GetProfile).result.Profile->UserName.size(), 24u);
+    EXPECT_FALSE(eve.Call(UpdateTeam, {{.Name = "\u3164\u3164\u3164", .Banner = "Moon"}}).WasSuccessful());
     eve.Call(SendTeamChatMessage, {std::string(50'000, '\x80')});
     for (auto& message : eve.Call(GetTeamChat).result.Messages) EXPECT_LE(message.Text.size(), 4u * 300);
 }
@@ -169,6 +172,31 @@ TEST_F(HostileTest, WhoKnowsAnIdIsNobodyElse) {
         EXPECT_EQ(eve.Call(UserDelete, {user}).code, ReturnCode::AuthenticatedDataNotAllowed) << id;
     }
     EXPECT_TRUE(HasAnnWhatIsHers());
+}
+
+// He had her account on his phone once, and reads on the settings screen of hers what she is called.
+TEST_F(HostileTest, ASecretOfOnePhoneSignsOnNoOther) {
+    TestPhone eve(*service, "eve's phone");
+    eve.LogIn("ann");
+    EXPECT_TRUE(eve.Call(UserSettingsGet).result.UserSettings);
+    const CloudUserDTO known = eve.user;
+    eve.Call(LogoutFromDeviceUser);
+    EXPECT_EQ(eve.Call(UserSettingsGet).code, ReturnCode::AuthenticationFailed);
+    TestPhone posing(*service, "ann's phone");
+    posing.installId.Set("any");
+    posing.user = known;
+    EXPECT_EQ(posing.Call(UserSettingsGet).code, ReturnCode::AuthenticationFailed);
+    EXPECT_TRUE(HasAnnWhatIsHers());
+}
+
+TEST_F(HostileTest, NobodyIsLoggedInWhoseUserIsGone) {
+    TestPhone other(*service, "other phone");
+    other.LogIn("ann");
+    EXPECT_TRUE(ann.Call(UserDelete, {ann.user.Id}).WasSuccessful());
+    for (const std::string& secret : {other.user.AuthSecret, std::string()}) {
+        other.user.AuthSecret = secret;
+        EXPECT_EQ(other.Call(UserSettingsCreate).code, ReturnCode::AuthenticationFailed) << secret;
+    }
 }
 
 // Somebody who knew the phone's id was quicker, or the phone has lost what it was given.

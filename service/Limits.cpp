@@ -10,8 +10,8 @@ namespace service {
 const std::map<std::string_view, Measure>& Measures() {
     static const std::map<std::string_view, Measure> measures{
         {"", {}},
-        {backend::UserSettingsCreate.path, {.kilobytes = 4096, .depth = 50, .entries = 5000}},
-        {backend::UserSettingsPatch.path, {.kilobytes = 4096, .depth = 50, .entries = 5000}},
+        {backend::UserSettingsCreate.path, {.kilobytes = 1024, .depth = 30}},
+        {backend::UserSettingsPatch.path, {.kilobytes = 1024, .depth = 30}},
         {backend::SaveProgressCopy.path, {.kilobytes = 1024}},
         {backend::UserSupportConversationsSubmit.path, {.kilobytes = 1024}},
         {"/collect/", {.kilobytes = 256}},

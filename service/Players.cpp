@@ -17,12 +17,14 @@ using namespace backend;
 const std::string& OwnerOf(const Asked& asked) { return asked.user.empty() ? asked.device : asked.user; }
 
 std::string UserOn(const Records& records, const Device& device) {
-    return records.Get<User>(device.User).Round == device.Round ? device.User : "";
+    const auto user = records.Find<User>(device.User);
+    return user && user->Round == device.Round ? device.User : "";
 }
 
 Beginning BeginningOf(const Records& records, const Asked& asked) {
     const Device device = records.Get<Device>(asked.device);
-    const std::string& player = asked.user.empty() ? device.LatestUser : asked.user;
+    const std::string& latest = device.Player.empty() ? device.LatestUser : device.Player;
+    const std::string& player = asked.user.empty() ? latest : asked.user;
     const User user = records.Get<User>(player);
     if (user.FirstSeen == 0) return {asked.device, device.FirstSeen};
     return {user.FirstDevice.empty() ? player : user.FirstDevice, user.FirstSeen};
@@ -73,10 +75,13 @@ static bool IsMove(Service& service, const Asked& asked, const Account& account,
            account.User != asked.user;
 }
 
-// Whoever played without a user until now takes his profile along, what he has paid for, and his letters. Nothing of it
-// stays: the next one on this device is somebody else.
-static void TakeAlong(Service& service, const std::string& device, const std::string& user) {
+void TakeAlong(Service& service, const Asked& asked, const std::string& user) {
     auto& records = service.records;
+    const std::string& device = asked.device;
+    if (Device known = records.Get<Device>(device); known.Player != user) {
+        known.Player = user;
+        records.Save(device, known);
+    }
     if (auto own = records.Find<Profile>(device); own && !records.Find<Profile>(user)) {
         own->Record.UserId = user;
         SaveProfile(records, user, *own);
@@ -94,10 +99,14 @@ static void TakeAlong(Service& service, const std::string& device, const std::st
     Backups(service.file).Move(device, user);
 }
 
-// His phone renews the tokens of the account that he has logged in with here. A new one proves nothing elsewhere.
-static bool IsLoggedInWith(const Service& service, const Asked& asked, const UserInformationDTO& info) {
-    const CloudUserDTO current = service.records.Get<User>(asked.user).Record;
-    return !asked.user.empty() && current.ExternalId == info.ExternalId && current.AccountType == info.AccountType;
+// It stays the same as long as he is logged in there.
+static const std::string& SecretOn(Service& service, Device& device, const User& user) {
+    if (UserOn(service.records, device) != user.Record.Id)
+        device.Secret = device.FormerSecret = {};
+    else if (device.Secret.empty())
+        device.FormerSecret = user.Record.AuthSecret;
+    if (device.Secret.empty()) device.Secret = service.NewId();
+    return device.Secret;
 }
 
 static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
@@ -112,7 +121,9 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     const bool isProven = keys.HasAnyFor(info.AccountType)
                               ? keys.Prove(info.AccountType, info.ExternalId, info.AccessToken, asked.now)
                               : isFirst || account.Token == token;
-    if (info.AccessToken.empty() || (!isProven && !IsLoggedInWith(service, asked, info)))
+    // His phone renews the tokens of his accounts. A new one proves nothing elsewhere.
+    const bool isHere = !asked.user.empty() && account.User == asked.user;
+    if (info.AccessToken.empty() || (!isProven && !isHere))
         throw Refusal(ReturnCode::InvalidFacebookAccessToken, "Nothing proves that this account is his");
     if (isFirst) account.Token = token;
     const bool isMove = IsMove(service, asked, account, info);
@@ -123,10 +134,10 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
 
     Device device = service.records.Get<Device>(asked.device);
     User user = service.records.Get<User>(account.User);
-    const bool leavesOthers = wanted.LogoutOtherDevices.value_or(false);
-    if (leavesOthers) ++user.Round;
-    if (isMove || leavesOthers) user.Record.AuthSecret.clear();  // his other devices hear of it
-    if (user.Record.AuthSecret.empty()) user.Record.AuthSecret = service.NewId();
+    if (isMove || wanted.LogoutOtherDevices.value_or(false)) {
+        ++user.Round;
+        user.Record.AuthSecret.clear();
+    }
     if (user.FirstSeen == 0) {
         user.FirstSeen = device.FirstSeen;
         user.FirstDevice = asked.device;
@@ -139,11 +150,13 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     if (!Contains(user.Accounts, name)) user.Accounts.push_back(name);
     service.records.Save(account.User, user);
     service.records.Save(name, account);
-    TakeAlong(service, asked.device, account.User);
+    CloudUserDTO told = user.Record;
+    told.AuthSecret = SecretOn(service, device, user);
     device.User = device.LatestUser = account.User;
     device.Round = user.Round;
     service.records.Save(asked.device, device);
-    return {user.Record};
+    if (service.records.Bytes<Progress>(account.User) == 0) TakeAlong(service, asked, account.User);
+    return {told};
 }
 
 static void LogOut(Service& service, const Asked& asked) {
@@ -186,7 +199,7 @@ static void AddUsers(Service& service) {
 }
 
 static Profile ProfileOf(const Service& service, const Asked& asked) {
-    auto profile = service.records.Find<Profile>(OwnerOf(asked));
+    auto profile = service.records.Find<Profile>(PlaceOfProfile(service.records, asked));
     if (!profile) throw Refusal(ReturnCode::ProfileMissing, "There is no profile yet");
     return std::move(*profile);
 }
@@ -199,7 +212,9 @@ static void AddProfiles(Service& service) {
         constexpr int longestName = 24;
         constexpr size_t mostPublicData = 2000;  // it comes with each of his words to others
         ProfileDTO& record = profile.Record;
-        const bool mayBeCalledSo = wanted.UserName == record.UserName || !SeemsToBeTheTeam(wanted.UserName);
+        const std::string name = engine::FirstCharacters(wanted.UserName, longestName);
+        const bool mayBeCalledSo =
+            name.empty() || name == record.UserName || !(SeemsToBeTheTeam(name) || HasNothingToSee(name));
         if (!mayBeCalledSo && !record.Id.empty()) throw Refusal(ReturnCode::ValidationError, "This name is forbidden");
         if (wanted.Avatar && wanted.Avatar->Value.contains(':') && !IsPictureOfGoogle(wanted.Avatar->Value))
             throw Refusal(ReturnCode::ValidationError, "Nobody would look at a picture from there");
@@ -207,20 +222,23 @@ static void AddProfiles(Service& service) {
             (wanted.Avatar && JsonSerializer::ToJson(*wanted.Avatar).Write().size() > mostPublicData))
             throw Refusal(ReturnCode::ValidationError, "This is more than others need to know of him");
         if (record.Id.empty()) record.Id = service.NewId();
-        if (!wanted.UserName.empty())
-            record.UserName = mayBeCalledSo ? engine::FirstCharacters(wanted.UserName, longestName) : "Player";
+        if (!name.empty()) record.UserName = mayBeCalledSo ? name : "Player";
         if (wanted.Avatar) record.Avatar = wanted.Avatar;
         if (!wanted.PublicData.IsNull()) record.PublicData = wanted.PublicData;
-        if (!asked.user.empty()) record.UserId = asked.user;
+        const std::string& place = PlaceOfProfile(service.records, asked);
+        if (place == asked.user) record.UserId = asked.user;
         const CloudDeviceDTO device = service.records.Get<Device>(asked.device).Record;
         record.DeviceId = device.Id;  // never the uid, which signs what the device asks: others read this
         record.Country = device.CountryCode;
         record.LastActiveAt = TimeText(static_cast<double>(asked.now));
-        SaveProfile(service.records, OwnerOf(asked), profile);
+        SaveProfile(service.records, place, profile);
         return ProfileResult{record};
     };
     service.On(CreateProfile, [&, change](Asked& asked, const CreateOrUpdateProfileParameters& wanted) {
-        return change(asked, wanted, service.records.Get<Profile>(OwnerOf(asked)));
+        // His name would stay with whoever plays there next.
+        if (asked.user.empty() && !asked.context["userId"].Text().empty())
+            throw Refusal(ReturnCode::NotAllowedOperation, "He was logged out, and has yet to hear of it");
+        return change(asked, wanted, service.records.Get<Profile>(PlaceOfProfile(service.records, asked)));
     });
     service.On(UpdateProfile, [&, change](Asked& asked, const CreateOrUpdateProfileParameters& wanted) {
         return change(asked, wanted, ProfileOf(service, asked));
@@ -229,7 +247,7 @@ static void AddProfiles(Service& service) {
 
 static void AddInbox(Service& service) {
     service.On(GetProfileInbox, [&](Asked& asked, const NullParameters&) {
-        const auto profile = service.records.Find<Profile>(OwnerOf(asked));
+        const auto profile = service.records.Find<Profile>(PlaceOfProfile(service.records, asked));
         if (!profile) return InboxGetResult();
         service.teams->CatchUp(profile->Record.Id, asked.now);
         return InboxGetResult{service.records.Get<ReceivedItems>(profile->Record.Id).Items};

@@ -15,8 +15,11 @@ struct Device {
     KEY("record") backend::CloudDeviceDTO Record;
     KEY("user") std::string User;              // who has logged in there
     KEY("latestUser") std::string LatestUser;  // also after he has logged out
+    KEY("player") std::string Player;          // whose progress is there: the last one for whom it has sent some
     KEY("loggedOut") int64_t LoggedOut = 0;    // when that was
     KEY("round") int Round = 0;                // the user's when he logged in
+    KEY("secret") std::string Secret;          // signs for him there, and nowhere else
+    KEY("former") std::string FormerSecret;    // does too, until that has been used
     KEY("firstSeen") int64_t FirstSeen = 0;
     KEY("info") backend::LocalDeviceInfoDTO Info;
 };
@@ -26,12 +29,17 @@ const std::string& OwnerOf(const Asked& asked);
 
 Device MeetDevice(Service& service, const Asked& asked);  // the known one, or a new one
 
+// Whoever played without a user until now takes his profile along, what he has paid for, and his letters. Nothing of it
+// stays: the next one on this device is somebody else. He does so when he logs in; if there is progress of the user
+// already, only once this device has added to it: until then he may choose to stay who he is.
+void TakeAlong(Service& service, const Asked& asked, const std::string& user);
+
 struct User {
-    KEY("record") backend::CloudUserDTO Record;
-    KEY("firstSeen") int64_t FirstSeen = 0;  // of the first device
+    KEY("record") backend::CloudUserDTO Record;  // its secret signs where he logged in before each login had one
+    KEY("firstSeen") int64_t FirstSeen = 0;      // of the first device
     KEY("firstDevice") std::string FirstDevice;
     KEY("accounts") std::vector<std::string> Accounts;
-    KEY("round") int Round = 0;  // the next one begins when he logs out all other devices
+    KEY("round") int Round = 0;  // the next one begins when all his other devices are logged out
 };
 
 std::string UserOn(const Records& records, const Device& device);  // empty if nobody is logged in there

@@ -12,11 +12,17 @@ using backend::ReturnCode;
 
 static int64_t StatedLevel(const Json& publicData) { return publicData["userProgression"]["progress"].Int(); }
 
+const std::string& PlaceOfProfile(const Records& records, const Asked& asked) {
+    const bool isDevices = !records.Find<Profile>(OwnerOf(asked)) && records.Find<Profile>(asked.device);
+    return isDevices ? asked.device : OwnerOf(asked);
+}
+
 ProfileDTO OwnProfile(Service& service, const Asked& asked) {
-    const auto profile = service.records.Find<Profile>(OwnerOf(asked));
+    const std::string& place = PlaceOfProfile(service.records, asked);
+    const auto profile = service.records.Find<Profile>(place);
     if (!profile) throw Refusal(ReturnCode::ProfileMissing, "There is no profile yet");
     if (!service.records.Find<ProfileOwner>(profile->Record.Id))  // made before others could see it
-        SaveProfile(service.records, OwnerOf(asked), *profile);
+        SaveProfile(service.records, place, *profile);
     return profile->Record;
 }
 

@@ -11,6 +11,8 @@
 
 namespace service {
 
+// A user's own; where he has none yet, the one that was there before he logged in.
+const std::string& PlaceOfProfile(const Records& records, const Asked& asked);
 backend::ProfileDTO OwnProfile(Service& service, const Asked& asked);
 
 // Without what only he and the service need. None if he is gone.

@@ -8,14 +8,22 @@ namespace service {
 
 using namespace backend;
 
+<<<<<<< .merge_file_jgHsLk
 // A player who has seen all has some 100 kB.
 static void Keep(Service& service, const std::string& user, const Progress& progress) {
     const int64_t mostBytes = service.HasRoom() ? 4 << 20 : 256 << 10;
+=======
+// A player who has seen all has some 100 kB. No progress is larger than what can be created in one question: a phone brings
+// its own to a service that has lost it.
+static void Keep(Service& service, const Asked& asked, const Progress& progress) {
+    const int64_t mostBytes = MeasureOf(UserSettingsCreate.path).kilobytes << 10;
+>>>>>>> .merge_file_5ysvRs
     for (auto* part : {&progress.Record.PrivateSettings, &progress.Record.PublicSettings})
         CheckSize(*part, MeasureOf(UserSettingsPatch.path));
-    service.records.Save(user, progress);
-    if (service.records.Bytes<Progress>(user) > mostBytes)
+    service.records.Save(asked.user, progress);
+    if (service.records.Bytes<Progress>(asked.user) > mostBytes)
         throw Refusal(ReturnCode::ValidationError, "This is more than anybody can have reached");
+    TakeAlong(service, asked, asked.user);
 }
 
 void AddProgress(Service& service) {
@@ -34,7 +42,7 @@ void AddProgress(Service& service) {
         Progress progress{wanted.UserSettings};
         progress.Record.Id = progress.Record.UserId = asked.user;
         progress.Record.Version = 1;
-        Keep(service, asked.user, progress);
+        Keep(service, asked, progress);
         return UserSettingsResult{progress.Record};
     });
 
@@ -56,7 +64,7 @@ void AddProgress(Service& service) {
         constexpr size_t mostRemembered = 100;
         if (progress->Taken.size() == mostRemembered) progress->Taken.erase(progress->Taken.begin());
         if (!wanted.Id.empty()) progress->Taken.push_back(wanted.Id);
-        Keep(service, asked.user, *progress);
+        Keep(service, asked, *progress);
         return UserSettingsResult{progress->Record};
     });
 }

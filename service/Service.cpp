@@ -251,18 +251,29 @@ void Service::FindUser(Asked& asked) const {
 
 // At first a device signs with its uid. With each answer to that it is given a secret; once it has signed with one, nothing
 // else will do.
-void Service::CheckSigner(const Call& call, const Asked& asked, Session& session,
-                          const std::function<bool(std::string_view secret)>& hasSigned) const {
-    if (call.auth == Auth::User && asked.user.empty())
-        throw Refusal(ReturnCode::AuthenticationFailed, "This user has not logged in on this device");
-    if (call.auth != Auth::User && !session.Secret.empty() && hasSigned(session.Secret)) {
+void Service::CheckSigner(const Call& call, const Asked& asked, Session& session, const HasSigned& hasSigned) {
+    if (call.auth == Auth::User) return CheckUser(asked, hasSigned);
+    if (!session.Secret.empty() && hasSigned(session.Secret)) {
         session.KnowsSecret = true;
         return;
     }
-    if (!hasSigned(call.auth == Auth::User ? records.Get<User>(asked.user).Record.AuthSecret : asked.device))
-        throw Refusal(ReturnCode::AuthenticationFailed, "The signature is wrong");
-    if (call.auth != Auth::User && session.KnowsSecret)
+    if (!hasSigned(asked.device)) throw Refusal(ReturnCode::AuthenticationFailed, "The signature is wrong");
+    if (session.KnowsSecret)
         throw Refusal(ReturnCode::InvalidDeviceInContext, "This device has a secret, and this was signed without it");
+}
+
+// A login from before there was a secret for each has the user's, until it has used its own.
+void Service::CheckUser(const Asked& asked, const HasSigned& hasSigned) {
+    if (asked.user.empty())
+        throw Refusal(ReturnCode::AuthenticationFailed, "This user has not logged in on this device");
+    Device device = records.Get<Device>(asked.device);
+    const std::string former =
+        device.Secret.empty() ? records.Get<User>(asked.user).Record.AuthSecret : device.FormerSecret;
+    if (!device.Secret.empty() && hasSigned(device.Secret)) {
+        if (!std::exchange(device.FormerSecret, {}).empty()) records.Save(asked.device, device);
+    } else if (former.empty() || !hasSigned(former)) {
+        throw Refusal(ReturnCode::AuthenticationFailed, "The signature is wrong");
+    }
 }
 
 Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQuestion& question, const Json& body) {

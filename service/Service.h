@@ -21,8 +21,8 @@
 // given or taken twice, and no endpoint has to care. That holds for some minutes, unless the endpoint says otherwise, and
 // until the device has changed the same records by another question: then the same words are a new wish.
 //
-// Whoever asks may be anybody who has the game. Limits.h refuses what is too much; who asks is certain, since a device and a
-// user each have a secret that only they and the service know.
+// Whoever asks may be anybody who has the game. Limits.h refuses what is too much; who asks is certain, since a device has a
+// secret that only it and the service know, and another one for the user who has logged in there.
 
 #include "engine/database/Database.h"
 #include "engine/device/WebRequest.h"
@@ -182,8 +182,9 @@ private:
     Json AnswerCall(const Call& call, std::string_view endpoint, const engine::WebQuestion& question, const Json& body);
     void FindUser(Asked& asked) const;
     void CheckDevice(const std::string& uid) const;
-    void CheckSigner(const Call& call, const Asked& asked, Session& session,
-                     const std::function<bool(std::string_view secret)>& hasSigned) const;
+    using HasSigned = std::function<bool(std::string_view secret)>;
+    void CheckSigner(const Call& call, const Asked& asked, Session& session, const HasSigned& hasSigned);
+    void CheckUser(const Asked& asked, const HasSigned& hasSigned);
     Json AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body);
     void ForgetLostAnswers(const std::string& device);  // that are about what has just changed
 

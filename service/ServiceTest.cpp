@@ -234,6 +234,54 @@ TEST_F(ServiceTest, ARenewedTokenLogsNobodyOutAndNobodyElseIn) {
     EXPECT_FALSE(renew(own).WasSuccessful()) << "somebody else may have this phone now";
 }
 
+TEST_F(ServiceTest, EachOfHisAccountsIsRenewedWhereHeHasLoggedInWithIt) {
+    TestPhone phone(*service, "one"), other(*service, "two");
+    phone.LogIn("ann");
+    const auto apple = [&](const char* token) {
+        return phone
+            .Call(CreateOrUpdateUser, {{.AccessToken = token,
+                                        .ExternalId = "ann at home",
+                                        .MigrateFromExternalId = "ann",
+                                        .AccountType = "apple"}})
+            .result.User;
+    };
+    phone.user = apple("his");
+    other.LogIn("ann");
+    EXPECT_EQ(other.user.Id, phone.user.Id);
+    EXPECT_EQ(apple("renewed").Id, phone.user.Id);
+}
+
+// A world from before each login had a secret of its own, and games that know no other than the user's.
+TEST_F(ServiceTest, WhoHasLoggedInWithTheUsersSecretGoesOn) {
+    TestPhone phone(*service, "one"), other(*service, "two");
+    auto user = [&] { return service->records.Get<User>(phone.user.Id); };
+    for (auto* each : {&phone, &other}) {
+        each->LogIn("ann");
+        auto device = service->records.Get<Device>(each->backend.deviceUid);
+        device.Secret.clear();
+        service->records.Save(each->backend.deviceUid, device);
+        each->user.AuthSecret = "the user's";
+    }
+    auto before = user();
+    before.Record.AuthSecret = "the user's";
+    service->records.Save(phone.user.Id, before);
+    const auto isIn = [](TestPhone& phone) { return phone.Call(UserSettingsGet).WasSuccessful(); };
+    EXPECT_TRUE(isIn(phone) && isIn(other));
+
+    const CloudUserDTO former = phone.user;
+    phone.LogIn("ann");
+    const CloudUserDTO own = phone.user;
+    EXPECT_NE(own.AuthSecret, former.AuthSecret);
+    phone.user = former;
+    EXPECT_TRUE(isIn(phone)) << "it was killed before it had kept the new one";
+    phone.LogIn("ann");
+    EXPECT_EQ(phone.user.AuthSecret, own.AuthSecret);
+    EXPECT_TRUE(isIn(phone));
+    phone.user = former;
+    EXPECT_FALSE(isIn(phone));
+    EXPECT_TRUE(isIn(other));
+}
+
 TEST_F(ServiceTest, WhoeverBringsATokenThatTheProviderHasSignedIsHe) {
     const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_RSA_gen(2048), EVP_PKEY_free),
         another(EVP_RSA_gen(2048), EVP_PKEY_free);
@@ -671,7 +719,7 @@ TEST_F(ServiceTest, ProgressHasAnEnd) {
     TestPhone phone(*service, "one");
     phone.LogIn("ann");
     phone.Call(UserSettingsCreate);
-    const std::string much(3 << 20, 'x');
+    const std::string much(700'000, 'x');
     auto add = [&](const char* path, int version) {
         return phone.Call(UserSettingsPatch, {version, Json::Object{{path, much}}, Json::Object{}}).code;
     };

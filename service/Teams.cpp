@@ -324,7 +324,7 @@ static void Check(TeamSettingsDTO& wanted, const Json& rules, const std::string&
     const auto letters = engine::ToUtf16(wanted.Name);
     const bool isNew = nameBefore.empty() || wanted.Name != nameBefore;
     if (isNew && (std::cmp_less(letters.size(), shortestName) || letters.size() > longestName ||
-                  !std::ranges::all_of(letters, IsNameLetter)))
+                  !std::ranges::all_of(letters, IsNameLetter) || HasNothingToSee(wanted.Name)))
         throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "This can't be a name");
     if (isNew && SeemsToBeTheTeam(wanted.Name)) throw Refusal(ReturnCode::ValidationError, "This name is forbidden");
     if (wanted.Banner.empty() || wanted.Banner.size() > longestBanner)

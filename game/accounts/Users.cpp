@@ -6,6 +6,7 @@
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/Backend.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 
 namespace accounts {
@@ -30,6 +31,7 @@ UserRegistrator::UserRegistrator(backend::Backend& backend, ILocalStorage& stora
                                  cloud::CloudSynchronizer& synchronizer, ExternalAccountRepository& externalAccounts,
                                  analytics::IAnalytics& analytics, LogoutNotices& notices)
     : backend(backend),
+      storage(storage),
       synchronizer(synchronizer),
       externalAccounts(externalAccounts),
       analytics(analytics),
@@ -128,7 +130,7 @@ Routine<UserRegistrator::Result> UserRegistrator::Register(std::optional<Externa
 Routine<cloud::CloudDelivery> UserRegistrator::Synchronize() {
     if (!synchronizer.IsSynchronizationEnabledForUserAuthenticatedSynchronisers()) co_return nullptr;
     auto info = BuildUserInfo(externalAccounts.GetUser());
-    if (!info || (state.User && state.UserHash == BuildHash(*info))) co_return nullptr;
+    if (!info || (state.User && state.HasOwnSecret && state.UserHash == BuildHash(*info))) co_return nullptr;
     Reply reply = co_await RunRequest(std::move(*info), false, backend::Priority::Default);
     if (reply.result != Result::Success) co_return nullptr;
     co_return [this, reply = std::move(reply)] { Take(reply); };
@@ -141,8 +143,10 @@ void UserRegistrator::Take(const Reply& reply) {
     state = {.User = CloudUser{user.Id, user.ExternalId, user.AccountType, user.DisplayName, user.AuthSecret,
                                user.PushEnabled},
              .UserHash = reply.hash,
-             .PreviousExternalId = user.ExternalId};
+             .PreviousExternalId = user.ExternalId,
+             .HasOwnSecret = true};
     Save();
+    storage.Flush();                      // once he has signed with this, nothing else will do
     const CloudUser known = *state.User;  // a handler may log him out
     isOther ? UserChanged.Raise(&known) : UserUpdated.Raise(known);
 }

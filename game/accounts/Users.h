@@ -68,6 +68,7 @@ private:
         KEY("cloudUserHash") std::string UserHash;  // of what the service knows of him
         KEY("previousExternalId") std::string PreviousExternalId;
         KEY("sealedAuthSecret") std::optional<std::string> SealedAuthSecret;
+        KEY("hasOwnSecret") bool HasOwnSecret = false;  // once, all his phones had the same
     };
     struct Reply {
         Result result = Result::Failed;
@@ -84,6 +85,7 @@ private:
     Routine<cloud::CloudDelivery> CheckUser();
 
     backend::Backend& backend;
+    ILocalStorage& storage;
     cloud::CloudSynchronizer& synchronizer;
     ExternalAccountRepository& externalAccounts;
     analytics::IAnalytics& analytics;

@@ -10,6 +10,7 @@
 #include "engine/scene/Scene.h"
 #include "game/app/Gallery.h"
 #include "game/app/OnScreen.h"
+#include "game/ui/Button.h"
 #include "game/ui/UICamera.h"
 #include "game/views/View.h"
 
@@ -131,7 +132,10 @@ bool Script::Calm() {
     const int second = std::max(3, static_cast<int>(std::lround(1 / Clock::FrameTime())));
     const int beat = frames % second;  // what is on its way out needs no second word
     if (beat == 2 || (beat == 0 && isOpen)) Input::KeyChanged(Key::Escape, beat == 0);
-    return Clock::Time() - calmSince >= longEnough || (Clock::Time() - started > 3 * patience && GiveUp());
+    // The back key doesn't answer for him whether his points are saved.
+    auto* climbsOn = beat == 0 ? FindActive("LeagueClimbView(Clone)/safe/board/continueButton") : nullptr;
+    if (climbsOn) climbsOn->Get<ui::UIButton>()->FireEvent();
+    return Clock::Time() - calmSince >= longEnough || (Clock::Time() - started > 6 * patience && GiveUp());
 }
 
 // Takes or closes what comes before a level or in it.

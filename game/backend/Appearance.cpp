@@ -1,12 +1,76 @@
 #include "game/backend/Appearance.h"
 
+#include "engine/base/Text.h"
+
 namespace backend {
 
+using Signs = std::initializer_list<std::pair<char32_t, char32_t>>;  // from the first to the last
+
+static bool IsIn(char32_t sign, Signs signs) {
+    return std::ranges::any_of(signs, [&](auto& some) { return sign >= some.first && sign <= some.second; });
+}
+
+// Names may have them: emojis are joined by some, and words of several scripts.
+static bool HasNoLook(char32_t sign) {
+    return IsIn(sign, {{0, 0x1F},
+                       {0x7F, 0x9F},
+                       {0xAD, 0xAD},
+                       {0x34F, 0x34F},
+                       {0x61C, 0x61C},
+                       {0x17B4, 0x17B5},
+                       {0x180B, 0x180F},
+                       {0x200B, 0x200F},
+                       {0x202A, 0x202E},
+                       {0x2060, 0x206F},
+                       {0xFE00, 0xFE0F},
+                       {0xFEFF, 0xFEFF},
+                       {0xFFF0, 0xFFFB},
+                       {0xE0000, 0xE0FFF}});
+}
+
+static bool IsBlank(char32_t sign) {
+    return IsIn(sign, {{' ', ' '},
+                       {0xA0, 0xA0},
+                       {0x115F, 0x1160},
+                       {0x1680, 0x1680},
+                       {0x2000, 0x200A},
+                       {0x2028, 0x2029},
+                       {0x202F, 0x202F},
+                       {0x205F, 0x205F},
+                       {0x2800, 0x2800},
+                       {0x3000, 0x3000},
+                       {0x3164, 0x3164},
+                       {0xFFA0, 0xFFA0}});
+}
+
+static std::u32string SignsOf(std::string_view name) {
+    const std::u16string text = engine::ToUtf16(name);
+    std::u32string signs;
+    for (size_t i = 0; i < text.size(); ++i)
+        if (const char32_t sign = engine::CharacterAt(text, i)) signs += sign;
+    return signs;
+}
+
+// Greek, Cyrillic and wide letters that look like Latin ones.
+static char32_t AsItLooks(char32_t sign) {
+    constexpr std::u32string_view written = U"аеіморсѕтԁАЕІМОРСЅТαιοΑΕΙΜΝΟΡΤ",
+                                  looks = U"aeimopcstdaeimopcstaioaeimnopt";
+    static_assert(written.size() == looks.size());
+    if (const size_t at = written.find(sign); at != written.npos) return looks[at];
+    return IsIn(sign, {{U'Ａ', U'Ｚ'}, {U'ａ', U'ｚ'}}) ? sign - U'Ａ' + U'A' : sign;
+}
+
 bool SeemsToBeTheTeam(std::string_view name) {
-    std::string lower(name);
-    std::ranges::transform(lower, lower.begin(), [](unsigned char c) { return std::tolower(c); });
+    std::string lower;
+    for (const char32_t sign : SignsOf(name))
+        if (const char32_t seen = AsItLooks(sign); !HasNoLook(sign))
+            lower += seen < 128 ? static_cast<char>(std::tolower(static_cast<int>(seen))) : '?';
     return std::ranges::any_of(std::array{"admin", "moderator", "support", "official"},
                                [&](auto* word) { return lower.contains(word); });
+}
+
+bool HasNothingToSee(std::string_view name) {
+    return std::ranges::all_of(SignsOf(name), [](char32_t sign) { return HasNoLook(sign) || IsBlank(sign); });
 }
 
 bool IsPictureOfGoogle(std::string_view url) {

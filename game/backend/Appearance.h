@@ -6,8 +6,9 @@
 
 namespace backend {
 
-// Nobody calls himself, or his team, like those who run the game.
+// Nobody calls himself, or his team, like those who run the game; nor so that it only looks like that.
 bool SeemsToBeTheTeam(std::string_view name);
+bool HasNothingToSee(std::string_view name);  // but blanks, and signs that have no look
 // The only place from which the phones of others fetch his picture: he could name any, to see who looks at him.
 bool IsPictureOfGoogle(std::string_view url);
 

@@ -1,4 +1,5 @@
 #include "engine/base/Clock.h"
+#include "game/backend/Appearance.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/CallTestTypes.h"
 
@@ -34,6 +35,19 @@ TEST(BackendTest, ACallSendsAndReadsRecords) {
     EXPECT_EQ(reply.result.Count, 7) << "an error may bring what is right";
 
     EXPECT_EQ(Await(backend.Call("/nowhere", Auth::Device, {})).code, ReturnCode::ClientConnectionError);
+}
+
+TEST(BackendTest, ANameIsNeitherTheTeamsNorNothing) {
+    for (const char* name : {"Official Support", "Offi\u200Bcial", "\u043Eff\u0456\u0441i\u0430l", "ＡＤＭＩＮ",
+                             "\u2060sup\u00ADport", "m\u03BFderator"})
+        EXPECT_TRUE(SeemsToBeTheTeam(name)) << name;
+    for (const char* name :
+         {"Chad Miner", "Chad\u3164Miner", "Оля", "さくら", "👩‍🌾", "می‌خواهم", "."}) {
+        EXPECT_FALSE(SeemsToBeTheTeam(name)) << name;
+        EXPECT_FALSE(HasNothingToSee(name)) << name;
+    }
+    for (const char* name : {"", " ", "\u200B", "\u3164", "\u200D\uFE0F\u2800", "\u3000\U000E0041"})
+        EXPECT_TRUE(HasNothingToSee(name)) << name;
 }
 
 TEST(BackendTest, AStarStandsForOnePartOfAnEndpoint) {

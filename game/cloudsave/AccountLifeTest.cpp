@@ -1,5 +1,11 @@
+#include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
+#include "engine/base/Durations.h"
 #include "game/accounts/ProfileInbox.h"
+#include "game/backend/Contests.h"
+#include "game/backend/Gifts.h"
+#include "game/backend/Support.h"
+#include "game/backend/Teams.h"
 #include "game/cloudsave/PhoneTestTypes.h"
 #include "game/levelplay/MainLevels.h"
 #include "service/Players.h"
@@ -192,6 +198,97 @@ TEST_F(AccountLifeTest, TheNextPlayerOfAPhoneIsSomebodyElse) {
     EXPECT_EQ(NameAtTheService(other), "Ann");
 }
 
+// Somebody has signed in on his phone before. He plays on there, and signs in where another garden is.
+TEST_F(AccountLifeTest, WhoKeepsHisGardenKeepsAllThatOthersKnowOfHim) {
+    const int64_t today = static_cast<int64_t>(service->Now()) / engine::oneDay * engine::oneDay;
+    const auto date = [&](int days) {
+        const double time = static_cast<double>(today + days * engine::oneDay);
+        return engine::DateTime::FromUnix(time).Format("yyyy-MM-dd");
+    };
+    engine::Files::Write(folder + "/schedule.json",
+                         fmt::format(R"({{"Race": {{"type": "race", "start": "{}", "end": "{}",
+                              "contest": {{"usualADay": 100, "usualOfLevel": 20, "mostOfLevel": 50}}}}}})",
+                                     date(0), date(7)));
+    const std::string race = "Race-" + date(0);
+    struct Known {
+        std::string name, team;
+        int64_t race = 0;
+        size_t letters = 0, bought = 0;
+        bool operator==(const Known&) const = default;
+    };
+    const auto known = [&](PhoneRun& phone) {
+        const auto ask = [&](auto endpoint, auto parameters) {
+            return PhoneRun::Await(phone.backend.Call(endpoint, std::move(parameters))).result;
+        };
+        const auto profile =
+            ask(backend::GetProfile, backend::NullParameters()).Profile.value_or(backend::ProfileDTO());
+        return Known{profile.UserName,
+                     ask(backend::GetTeamByMember, backend::GetTeamByMemberParameters{profile.Id})
+                         .Team.value_or(backend::TeamDTO())
+                         .Name,
+                     ask(backend::GenericTournamentProfileStatus, backend::GenericTournamentIdParameters{race})
+                         .Entry.value_or(backend::GenericTournamentProfilePlayerEntryDTO())
+                         .TournamentId,
+                     ask(backend::UserSupportConversationsGetAll, backend::NullParameters()).Messages.size(),
+                     ask(backend::WebshopGetProducts, backend::GetProductsParameters()).Products.size()};
+    };
+    for (const bool keeps : {true, false})
+        for (const bool hasProfile : {true, false}) {
+            const std::string which = fmt::format("{} {}", keeps, hasProfile), ann = "ann " + which,
+                              bob = "bob " + which;
+            DiskStorage storages[2];
+            PhoneRun other(*service, storages[1], bob, bob);
+            EXPECT_TRUE(PhoneRun::Await(other.account.DoLogin("google")));
+            if (hasProfile) CallHimself(other, "Bob");
+            other.Earn(5);
+            other.Sync();
+            const Known bobs = known(other);
+
+            PhoneRun phone(*service, storages[0], ann, ann);
+            EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+            phone.Earn(70);
+            phone.Sync();
+            PhoneRun::Finish(phone.account.DoLogout());
+            CallHimself(phone, "Rose");
+            const auto ask = [&](auto endpoint, auto parameters) {
+                const auto reply = PhoneRun::Await(phone.backend.Call(endpoint, std::move(parameters)));
+                EXPECT_TRUE(reply.WasSuccessful()) << reply.errorInfo;
+            };
+            ask(backend::CreateTeam, backend::CreateTeamParameters{{.Name = "Night Owls", .Banner = "Moon"}});
+            ask(backend::GenericTournamentProfileJoin,
+                backend::GenericTournamentJoinParameters{{race}, Json::Object(), Json::Object()});
+            ask(backend::UserSupportConversationsSubmit,
+                backend::UserSupportConversationsSubmitParameters{{.Id = which, .Body = "My boat is gone!"}});
+            service->BuyOnTheWeb(ann, "CoinPack1");
+            const Known before = known(phone);
+            EXPECT_TRUE(!before.team.empty() && before.race && before.letters && before.bought);
+
+            phone.google.name = bob;
+            phone.picks.pick = keeps ? LoginPickResult::Cancel : LoginPickResult::Continue;
+            EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+            for (int i = 0; i < 3; ++i) Wait();
+            EXPECT_EQ(phone.picks.asked, 1);
+            EXPECT_EQ(phone.account.IsUserLoggedIn(), !keeps);
+            if (keeps) {
+                EXPECT_EQ(known(phone), before) << which;
+                EXPECT_EQ(known(other), bobs) << which;
+                EXPECT_EQ(phone.Coins(), 70);
+                EXPECT_EQ(service::BeginningOf(service->records, {.device = ann}).device, ann) << "his days go on";
+                continue;
+            }
+            phone.Earn(1);
+            phone.Sync();
+            for (auto* each : {&phone, &other}) {
+                const Known now = known(*each);
+                EXPECT_EQ(now.name, hasProfile ? "Bob" : "Rose");
+                EXPECT_EQ(now.team, hasProfile ? "" : before.team);
+                EXPECT_EQ(now.race, hasProfile ? 0 : before.race);
+                EXPECT_EQ(now.letters, before.letters);
+                EXPECT_EQ(now.bought, before.bought);
+            }
+        }
+}
+
 // His team sees his level. A phone that he comes back to, or that is a friend's, knows less of him, or of somebody else.
 TEST_F(AccountLifeTest, OthersSeeHowFarHeHasComeWhicheverPhoneHeTakes) {
     DiskStorage third;
@@ -278,6 +375,46 @@ TEST_F(AccountLifeTest, WhoIsLoggedOutByTheServiceLeavesNothingBehind) {
         CallHimself(second, "Bob");
         EXPECT_EQ(NameAtTheService(third), "none");
     }
+}
+
+// All phones of a player had the same secret once. After its update a game asks by itself for one of its own.
+TEST_F(AccountLifeTest, AnUpdatedGameGetsASecretOfItsOwnOnce) {
+    const auto device = [&] { return service->records.Get<service::Device>("one"); };
+    {
+        PhoneRun phone(*service, first, "one");
+        phone.LogIn();
+        phone.Earn(70);
+        phone.Sync();
+        auto user = service->records.Get<service::User>(phone.users.GetUser()->CloudId);
+        auto before = device();
+        user.Record.AuthSecret = std::exchange(before.Secret, {});
+        service->records.Save(user.Record.Id, user);
+        service->records.Save("one", before);
+    }
+    int aged = 0;
+    for (auto& [_, text] : first.texts)
+        if (const size_t at = text.find(R"("hasOwnSecret":true)"); at != text.npos) {
+            text.replace(at, 19, R"("hasOwnSecret":false)");
+            ++aged;
+        }
+    ASSERT_EQ(aged, 1);
+    for (int run = 0; run < 2; ++run) {
+        PhoneRun phone(*service, first, "one");
+        int registered = 0;
+        const On asked{phone.backend.OnRequestStarted, [&](const std::string& endpoint, const Json&) {
+                           registered += endpoint == backend::CreateOrUpdateUser.path;
+                       }};
+        PhoneRun::Finish(phone.synchronizer.Synchronize(true));
+        phone.synchronizer.Deliver();
+        phone.Earn(5);
+        phone.Sync();
+        Wait();
+        EXPECT_EQ(registered, run == 0);
+        EXPECT_EQ(Told(phone), "");
+        EXPECT_EQ(phone.users.GetUser()->AuthSecret, device().Secret);
+        EXPECT_EQ(device().FormerSecret, "");
+    }
+    EXPECT_EQ(CoinsOnAFreshPhone("google"), 80);
 }
 
 TEST_F(AccountLifeTest, WhoOnlyKnowsTheNameOfAnAccountDoesNotGetIn) {

@@ -8,8 +8,6 @@
 
 namespace features::profile {
 
-using accounts::NameToShow;
-
 // ---- The view ----
 
 void ProfileEditView::Initialize(const std::string& name, const Avatar& current,
@@ -97,7 +95,7 @@ Routine<bool> Profile::ShowEditView() {
 
 Routine<bool> Profile::Save(std::string name, Avatar avatar) {
     std::string problem;
-    if (NameToShow(name).empty()) {
+    if (backend::HasNothingToSee(name)) {
         problem = "You need to choose a profile name.";
     } else if (backend::SeemsToBeTheTeam(name)) {
         problem = "This name is taken. Please choose another one.";

@@ -14,6 +14,8 @@ namespace features::engagement_rewards {
 void PendingRewards::Handle(const platform::DeepLink& link) {
     if (link.GetPath().empty()) return;
     const std::string& identifier = link.GetPath().back();
+    constexpr size_t longest = 100;  // no campaign has such a name
+    if (identifier.size() > longest) return;
     auto record = stored.Load();
     auto& all = record.RewardIdentifiers;
     std::erase_if(all, [&](auto& one) { return one.RewardIdentifier == identifier; });
@@ -92,7 +94,8 @@ Routine<EngagementRewards::Answer> EngagementRewards::Ask(std::string identifier
     const auto found = co_await needs.backend.Call(backend::EngagementRewardGet, {identifier});
     const bool isKnown = found.WasSuccessful() && found.result.Reward;
     if (!isKnown) {
-        if (found.code == backend::ReturnCode::NotFound) pending.Remove(identifier);
+        if (found.code == backend::ReturnCode::NotFound || found.code == backend::ReturnCode::ValidationError)
+            pending.Remove(identifier);
         co_return Answer{};
     }
     Answer answer{.reward = *found.result.Reward};

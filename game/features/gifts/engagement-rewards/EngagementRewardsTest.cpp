@@ -56,6 +56,15 @@ TEST_F(EngagementRewardsTest, TheServiceHearsOfAGiftInTheFrameInWhichItIsGiven) 
     EXPECT_TRUE(game.Get<analytics::Analytics>().Last("engagementRewardsRequested")) << "he may close the game now";
 }
 
+TEST_F(EngagementRewardsTest, ALinkThatNoServiceCanReadIsForgotten) {
+    const std::string link = "garden://engagement-reward/";
+    game.Get<platform::DeepLinksController>().NotifyDeepLinkHandlers(link + std::string(66'000, 'a'));
+    EXPECT_EQ(First(), "");
+    reward = R"({"returnCode": -9})";  // of one from before such links were passed over
+    EXPECT_EQ(Follow(link + "summer"), "Error");
+    EXPECT_EQ(First(), "");
+}
+
 TEST_F(EngagementRewardsTest, WhoFollowsALinkFromTheMapFindsTheGiftThere) {
     game.ShowMap();
     game.Seconds(60);

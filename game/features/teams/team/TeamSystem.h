@@ -32,16 +32,17 @@ struct TeamSystem : composition::SystemComposer {
     On failed{needs.backend.OnHeadersReceived, LogIfFailed};
     Fiber lookUp;
     On boot{needs.life.BootCompleted, [this] { lookUp.Start(myTeam.LookUp(access.config->UseUserSettingsForCache)); }};
-    On loggedIn{needs.account.LoggedIn, [this] {
-                    lookUp.Start([](this auto, TeamSystem& self) -> Routine<> {
-                        co_await self.needs.account.Profiles().Synchronize();  // who he is
-                        co_await self.myTeam.LookUp();
-                    }(*this));
-                }};
+    On loggedIn{needs.account.LoggedIn, [this] { lookUp.Start(LookUpAnew()); }};
+    // Who has only looked at another account is again who he was before.
+    On loggedOut{needs.account.LoggedOut, [this] { lookUp.Start(LookUpAnew()); }};
     On foreground{needs.life.ApplicationWillEnterForeground, [this] { lookUp.Start(myTeam.LookUp()); }};
     On moved{myTeam.Moved, [this] {
                  if (!myTeam.IsMember()) needs.features.NewsCame.Raise();  // he may have been sent away
              }};
+    Routine<> LookUpAnew() {
+        co_await needs.account.Profiles().Synchronize();  // who he is
+        co_await myTeam.LookUp();
+    }
     composition::Step targets{[this] {
         needs.targeting.RegisterTargetingParametersProvider(
             [this] { return Json(Json::Object{{"teamId", myTeam.Get().Id}}); });
