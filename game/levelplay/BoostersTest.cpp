@@ -614,7 +614,10 @@ TEST_F(BoostersTest, TheBackKeyPausesALessonThatWantsATapOnTheBoard) {
 
 // Whatever is tapped in a lesson: only what it asks for does something, and afterwards all is as before.
 TEST_F(BoostersTest, ALessonIsAboutOneThing) {
-    Begin(21);
+    Begin(22);
+    auto& steps = engine::Resources::Load<TutorialAsset>("Tutorials/022")->steps;
+    steps.insert(steps.begin(), {.message = "A rake!", .activeCells = {{2, 5}}});
+    OnExit restore([&steps] { steps.erase(steps.begin()); });
     for (auto& character : Characters().Database().characters) Characters().Unlock(character.id);
     for (auto* id : {InventoryItem::BoosterClearSingle, InventoryItem::BoosterClearCross}) Own(id, 2);
     OpenLevel().PlayButtonClicked.Raise();
