@@ -8,16 +8,10 @@ namespace service {
 
 using namespace backend;
 
-<<<<<<< .merge_file_jgHsLk
-// A player who has seen all has some 100 kB.
-static void Keep(Service& service, const std::string& user, const Progress& progress) {
-    const int64_t mostBytes = service.HasRoom() ? 4 << 20 : 256 << 10;
-=======
 // A player who has seen all has some 100 kB. No progress is larger than what can be created in one question: a phone brings
 // its own to a service that has lost it.
 static void Keep(Service& service, const Asked& asked, const Progress& progress) {
-    const int64_t mostBytes = MeasureOf(UserSettingsCreate.path).kilobytes << 10;
->>>>>>> .merge_file_5ysvRs
+    const int64_t mostBytes = (service.HasRoom() ? MeasureOf(UserSettingsCreate.path).kilobytes : 256) << 10;
     for (auto* part : {&progress.Record.PrivateSettings, &progress.Record.PublicSettings})
         CheckSize(*part, MeasureOf(UserSettingsPatch.path));
     service.records.Save(asked.user, progress);
