@@ -94,7 +94,7 @@ public:
     FIELD() Handle<Object> refilled;    // and once there are some
     FIELD() Handle<ui::UILabel> newLives;
     FIELD() Handle<Object> freeLivesAdsButton;
-    FIELD(0) Handle<views::AnimatedButton> friends;  // in a team
+    FIELD() Handle<views::AnimatedButton> friends;  // in a team
     FIELD() Handle<Object> signIn;
     FIELD() Handle<Object> belowFilm;  // its place; while there is no film, nor a friend, it stands in theirs
     FIELD() Handle<Object> flyingCoinsDestinationWhenBuyingLives;
