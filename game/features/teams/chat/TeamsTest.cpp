@@ -22,7 +22,8 @@ namespace {
 
 class TeamsTest : public testing::Test {
 protected:
-    TeamsTest() {
+    TeamsTest() { Start(); }
+    void Start() {
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
         chat = &game.Get<ChatSystem>().chat;
         mine = &game.Get<MyTeam>();
@@ -457,6 +458,31 @@ TEST_F(TeamsTest, WordsThatHaveNoRoomWhereHeWritesAreNotLost) {
     for (auto& message : chat->Messages())
         if (message.Type == "text" && message.Sender->Id == mine->ProfileId()) said.push_back(message.Text);
     EXPECT_EQ(said, (std::vector{words[0], taken}));
+}
+
+TEST_F(TeamsTest, WhatCouldNotBeSentIsThereAgainAfterTheGameWasClosed) {
+    Join();
+    game.Play("tap message\ntype Good morning!\nkey return\nwait 1");  // as each day
+    game.world->Travel(86'400);
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    chat->Say("Good morning!");
+    game.Seconds(2);
+    game.Kill();
+    game.backend.otherwise = answers;
+    Start();
+    const auto field = [&] { return Part<ChatTabContent>().form->fields.at(0)->Typed(); };
+    for (int i = 0; i < 2; ++i) {  // nor is it gone if he only looks
+        Open();
+        EXPECT_EQ(field(), "Good morning!");
+        game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    }
+    Open();
+    game.Play("tap message\nkey return\nwait 1");
+    EXPECT_EQ(Last(), "Good morning!");
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    Open();
+    EXPECT_EQ(field(), "");
 }
 
 // The answer to what he said in his old team comes when he has already spoken in the new one.
