@@ -490,8 +490,7 @@ void Teams::AddInvitations() {
             return NullResult();
         constexpr int mostOpen = 50;
         const auto open = file.Find("SELECT count(*) FROM knock WHERE team = ? AND inviter = ?", team.id, me);
-        if (std::stoi(*open) >= mostOpen)
-            throw Refusal(ReturnCode::NotAllowedOperation, "Many whom he has invited haven't answered yet");
+        if (std::stoi(*open) >= mostOpen) throw Refusal(ReturnCode::NotAllowedOperation, invitedMany);
         const std::string id = service.NewId();
         service.records.NoteChange("Invitation", friendly->Id);
         file.Do("INSERT INTO knock VALUES (?, ?, ?, ?, ?)", id, team.id, friendly->Id, me, asked.now);

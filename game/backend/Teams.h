@@ -365,6 +365,7 @@ inline constexpr const char* levelTooLow = "Team level requirement not met";
 inline constexpr const char* askedBefore = "A request to join this team was already made";
 inline constexpr const char* tooManyTeams = "Profile joined too many teams";
 inline constexpr const char* removedBefore = "Profile was removed from this team";
+inline constexpr const char* invitedMany = "Many whom he has invited haven't answered yet";
 inline constexpr const char* noLifeRequest = "Invalid lifeRequestId";
 inline constexpr const char* lifeSentBefore = "Life already send to this request";
 inline constexpr const char* noBoosterRequest = "Invalid inventoryItemRequestId";

@@ -28,11 +28,12 @@ Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, accounts::
       reported(reportedIds.Load()),
       filter(configuration.GetConfiguration<TeamChatFilterConfig>()),
       analytics(analytics),
+      keptUnsaid(settings, storage, "Team", "Unsaid"),
       moved(mine.Moved,
             [this] {
                 messages.clear();
                 latest = {};
-                unsaid.clear();
+                unsaid = {};
                 fetching.Terminate();
                 Updated.Raise();
             }),
@@ -50,10 +51,10 @@ Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, accounts::
 
 void Chat::SetOpen(bool open) {
     isOpen = open;
-    if (isOpen)
-        polling.Start(Poll());
-    else
-        polling.Terminate();
+    if (!isOpen) return polling.Terminate();
+    if (unsaid.Words.empty() && saying.IsTerminated())
+        if (Unsaid kept = keptUnsaid.Load(); kept.Team == mine.Get().Id) unsaid = std::move(kept);
+    polling.Start(Poll());
 }
 void Chat::SetRead(bool now) {
     isRead = now;
@@ -120,7 +121,7 @@ Routine<> Chat::Fetch() {
         if (reply.WasSuccessful()) {
             Take(std::move(reply.result));
         } else if (reply.code == ReturnCode::NotAllowedOperation) {  // he was removed
-            if (isOpen && unsaid.empty())                            // else he hears it of what he has said
+            if (isOpen && unsaid.Words.empty())                      // else he hears it of what he has said
                 telling.Start(calls.TellSentAway(mine.Get().Name));
             co_await mine.Synchronize(isOpen);
         }
@@ -138,7 +139,7 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     constexpr size_t most = 1000;
     const bool isFull = answer.FullRefresh;
     auto words = std::exchange(answer.Messages, {});
-    const bool isUnsaid = !unsaid.empty() && saying.IsTerminated();
+    const bool isUnsaid = !unsaid.Words.empty() && saying.IsTerminated();
     const bool hasNews =
         isFull || isUnsaid || !words.empty() || JsonSerializer::Encode(answer) != JsonSerializer::Encode(latest);
     // Who has read a chat and gets all of one has come into another team, on another phone.
@@ -154,7 +155,9 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     for (auto& message : messages) known.insert(message.Id);
     for (auto& message : words) {
         // It was heard, and only the answer got lost.
-        if (isUnsaid && IsOwn(message.Sender)) std::erase(unsaid, message.Text);
+        const bool isNew = !isFull || TimeOf(message.CreatedAt) > TimeOf(unsaid.After);
+        if (isUnsaid && isNew && IsOwn(message.Sender) && std::erase(unsaid.Words, message.Text) > 0)
+            keptUnsaid.Save(unsaid);
         if (known.insert(message.Id).second) messages.push_back(std::move(message));
     }
     std::ranges::stable_sort(messages, {}, [](auto& message) { return TimeOf(message.CreatedAt); });
@@ -164,7 +167,9 @@ void Chat::Take(backend::GetTeamChatResult answer) {
 }
 
 void Chat::Say(std::string text) {
-    unsaid.push_back(std::move(text));
+    if (unsaid.Words.empty()) unsaid = {mine.Get().Id, messages.empty() ? "" : messages.back().CreatedAt, {}};
+    unsaid.Words.push_back(std::move(text));
+    keptUnsaid.Save(unsaid);
     if (saying.IsTerminated()) saying.Start(SayAll());
 }
 
@@ -173,14 +178,17 @@ Routine<> Chat::SayAll() {
     const Failure failure{
         "Failed to send chat message. Please try again later.",
         {{ReturnCode::NotAllowedOperation, "Failed to send chat message. You're no longer part of this team."}}};
-    while (!unsaid.empty()) {
-        const std::string text = unsaid.front();
+    while (!unsaid.Words.empty()) {
+        const std::string text = unsaid.Words.front();
         const auto reply = co_await backend.Call(backend::SendTeamChatMessage, {text}, backend::Priority::Interactive);
         if (!reply.WasSuccessful()) {
             if (isOpen && co_await calls.TryAgain(reply, failure)) continue;
             break;
         }
-        if (!unsaid.empty() && unsaid.front() == text) unsaid.pop_front();  // else he is in another team by now
+        if (!unsaid.Words.empty() && unsaid.Words.front() == text) {  // else he is in another team by now
+            unsaid.Words.erase(unsaid.Words.begin());
+            keptUnsaid.Save(unsaid);
+        }
         Said.Raise();
         Ask();
     }
@@ -190,14 +198,16 @@ Routine<> Chat::SayAll() {
 // The last first: what has no room beside it goes out before it.
 std::string Chat::TakeUnsaid() {
     std::string words;
-    while (saying.IsTerminated() && !unsaid.empty()) {
-        const std::string more = words.empty() ? unsaid.back() : unsaid.back() + " " + words;
+    while (saying.IsTerminated() && !unsaid.Words.empty()) {
+        const std::string& last = unsaid.Words.back();
+        const std::string more = words.empty() ? last : last + " " + words;
         if (!words.empty() && engine::FirstCharacters(more, backend::mostChatCharacters) != more) break;
         words = more;
-        unsaid.pop_back();
+        unsaid.Words.pop_back();
     }
     return words;
 }
+void Chat::ForgetTaken() { keptUnsaid.Save(unsaid); }
 
 void Chat::Report(const ChatMessageDTO& message) {
     analytics.LogEvent(ChatMessageReportedEvent{

@@ -63,8 +63,11 @@ public:
     void Ask();
     bool IsAsking() const { return !fetching.IsTerminated(); }
     void Say(std::string text);
-    Event<> Said;                                // the service has heard him
-    std::string TakeUnsaid();                    // what could not be sent goes back to where he wrote it, if it fits
+    Event<> Said;  // the service has heard him
+    // What could not be sent goes back to where he wrote it, if it fits. Until he says something else it is kept for the next
+    // time, too, unless he has deleted it.
+    std::string TakeUnsaid();
+    void ForgetTaken();
     void Report(const ChatMessageDTO& message);  // the player does not see it again
     bool IsHidden(const ChatMessageDTO& message) const;
     bool IsHidden(ChatMessageType type) const { return filter->Hides(type); }
@@ -103,7 +106,12 @@ private:
     backend::BrokenLine line;
     bool isOpen = false, isRead = false;
     bool isDue = false;  // to ask again, once the answer is there
-    std::deque<std::string> unsaid;
+    struct Unsaid {
+        KEY("team") std::string Team;
+        KEY("after") std::string After;  // when the last message was written that he had then
+        KEY("words") std::vector<std::string> Words;
+    } unsaid;
+    const persistence::PlayersRecord<Unsaid> keptUnsaid;
     Fiber fetching, polling, saying, telling;
     On moved, renamed, configured;
 };

@@ -51,7 +51,9 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
       written(content.form->Submit, [this](const std::string&) { Send(); }),
       cancelled(content.form->GetObject().Get<ui::KeyboardHandler>()->Cancelled,
                 [this](const std::string& text) {
-                    if (text.empty()) EndWriting();  // else it stays there, to be sent or gone on with
+                    if (!text.empty()) return;  // it stays there, to be sent or gone on with
+                    this->chat.ForgetTaken();
+                    EndWriting();
                 }),
       sent(content.SendPressed, [this] { Send(); }),
       said(chat.Said, [this] { hasSpoken = true; }),
@@ -102,6 +104,8 @@ Routine<> ChatTab::Follow() {
         co_await Frame{};
     if (content.list->IsAtBottom()) mostRows = rowsAtOnce;
     Refresh();
+    if (!content.writing->IsActive() && Field().Typed().empty())  // the chat has answered, and doesn't have it
+        if (const std::string unsaid = chat.TakeUnsaid(); !unsaid.empty()) Field().SetText(unsaid);
 }
 
 // "now" becomes "1m", also while nobody writes.
@@ -190,8 +194,6 @@ void ChatTab::Refresh() {
         Greet(fresh);
         chat.NoteRead();
     }
-    if (!content.writing->IsActive() && Field().Typed().empty())
-        if (const std::string unsaid = chat.TakeUnsaid(); !unsaid.empty()) Field().SetText(unsaid);
     others.Shown.Raise(*content.list);
 }
 

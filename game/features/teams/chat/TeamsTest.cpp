@@ -22,7 +22,8 @@ namespace {
 
 class TeamsTest : public testing::Test {
 protected:
-    TeamsTest() {
+    TeamsTest() { Start(); }
+    void Start() {
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
         chat = &game.Get<ChatSystem>().chat;
         mine = &game.Get<MyTeam>();
@@ -74,7 +75,7 @@ TEST_F(TeamsTest, OneJoinsAndTalksAndLeaves) {
     EXPECT_GT(chat->Messages().size(), said) << "somebody answers";
     EXPECT_EQ(game.own.Ask(backend::GetTeam, {}).Team->Id, mine->Get().Id);
 
-    auto& questions = game.Get<TeamWindow>().leaveQuestions;
+    auto& questions = game.Get<TeamWindow>().joining.leaveQuestions;
     for (auto* question : {"", "And your half of the cake?", "Never asked"})
         questions.push_back([question] { return question; });
     game.Play("tap TeamView(Clone)/safe/head\nwait 1\ntap AboutMyTeamView(Clone)/panel/info/member/leave\nwait 1");
@@ -459,6 +460,31 @@ TEST_F(TeamsTest, WordsThatHaveNoRoomWhereHeWritesAreNotLost) {
     EXPECT_EQ(said, (std::vector{words[0], taken}));
 }
 
+TEST_F(TeamsTest, WhatCouldNotBeSentIsThereAgainAfterTheGameWasClosed) {
+    Join();
+    game.Play("tap message\ntype Good morning!\nkey return\nwait 1");  // as each day
+    game.world->Travel(86'400);
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    chat->Say("Good morning!");
+    game.Seconds(2);
+    game.Kill();
+    game.backend.otherwise = answers;
+    Start();
+    const auto field = [&] { return Part<ChatTabContent>().form->fields.at(0)->Typed(); };
+    for (int i = 0; i < 2; ++i) {  // nor is it gone if he only looks
+        Open();
+        EXPECT_EQ(field(), "Good morning!");
+        game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    }
+    Open();
+    game.Play("tap message\nkey return\nwait 1");
+    EXPECT_EQ(Last(), "Good morning!");
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    Open();
+    EXPECT_EQ(field(), "");
+}
+
 // The answer to what he said in his old team comes when he has already spoken in the new one.
 TEST_F(TeamsTest, ALateAnswerTakesNoWordsFromANewTeam) {
     Join();
@@ -489,6 +515,27 @@ TEST_F(TeamsTest, ACardStaysWhileWhatItOffersComesToNothing) {
     game.Play("tap AboutOtherTeamView(Clone)/panel/info/join\ntap SwitchTeamView(Clone)/dialog/switch\nwait 2");
     EXPECT_FALSE(game.View<AboutOtherTeamView>());
     EXPECT_EQ(mine->Get().Id, other->Id);
+}
+
+TEST_F(TeamsTest, WhoLeadsATeamIsToldWhatAChangeCosts) {
+    Open();
+    const TeamDTO other = game.own.Ask(backend::SearchTeam, {.Filters = {.Full = false, .Type = "open"}}).Teams.at(0);
+    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Bee"}});
+    game.Wait(mine->Synchronize());
+    auto& window = game.Get<TeamWindow>();
+    window.Do(window.Join(other));
+    EXPECT_EQ(game.Await<SwitchTeamView>().words->text,
+              "Are you sure you want to leave your team? You will lose your owner rights.");
+}
+
+TEST_F(TeamsTest, WhoHasInvitedManyIsToldToWait) {
+    Open();
+    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Bee"}});
+    game.Wait(mine->Synchronize());
+    for (int i = 0; i < 50; ++i) game.own.Ask(backend::CreateInviteToTeam, {fmt::format("other-{}", 9000 + i)});
+    Fiber inviting(game.Get<TeamWindow>().joining.Invite({.Id = "other-9050"}));
+    EXPECT_EQ(game.Await<views::BasicDialogView>().description->text,
+              "Many of your invitations are still open. Wait for an answer, then invite more.");
 }
 
 TEST_F(TeamsTest, AChangeOfTeamsIsOneWait) {
@@ -527,13 +574,30 @@ TEST_F(TeamsTest, WhoHasLostHisTeamWithoutHearingOfItJoinsTheNextOneAtOnce) {
     EXPECT_EQ((*told.Last("teamJoined"))["TeamId"].Text(), other);
 }
 
-TEST_F(TeamsTest, NobodyLeavesHisTeamForOneThatIsFull) {
+// Somebody may have left it since the list was made.
+TEST_F(TeamsTest, OnlyTheServiceSaysThatATeamIsFull) {
     Join();
+    const std::string own = mine->Get().Id;
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    const std::string other = ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}}).Team->Id;
+    const auto enter = [&](int i) {
+        game.world->teams->Enter(other, fmt::format("other-{}", 9000 + i), game.world->Now());
+    };
+    for (int i = 1; i < backend::mostTeamMembers; ++i) enter(i);
     auto& window = game.Get<TeamWindow>();
-    window.Do(window.Join({.Id = "full", .Name = "Night Owls", .MembersCount = backend::mostTeamMembers}));
-    game.Seconds(1);
-    EXPECT_FALSE(game.View<SwitchTeamView>()) << "he is not even asked";
-    EXPECT_TRUE(game.View<views::BasicDialogView>());
+    for (const bool hasRoom : {false, true}) {
+        if (hasRoom) game.world->teams->Leave("other-9001", game.world->Now());
+        window.Do(window.Join({.Id = other, .Name = "Night Owls", .MembersCount = backend::mostTeamMembers}));
+        game.Play("tap SwitchTeamView(Clone)/dialog/switch\nwait 2");
+        if (!hasRoom) {
+            EXPECT_EQ(game.Await<views::BasicDialogView>().description->text,
+                      "The team you tried to join is already full.");
+            game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");
+        }
+        game.Wait(mine->Synchronize());
+        EXPECT_EQ(mine->Get().Id, hasRoom ? other : own);
+    }
 }
 
 TEST_F(TeamsTest, ATeamThatHasBecomeFullIsOfferedNoLonger) {

@@ -72,16 +72,27 @@ void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
     });
 }
 
+bool TeamGifts::IsOwn(const TeamGiftDTO& gift) const {
+    return gift.Profile && gift.Profile->Id == needs.mine.ProfileId();
+}
+
+// One whose date can't be read is over.
+bool TeamGifts::IsShown(const TeamGiftDTO& gift) const {
+    if (needs.chat.IsHidden(ChatMessageType::GiftRequest)) return false;
+    const int64_t age = needs.mine.Now() - static_cast<int64_t>(TimeOf(gift.CreatedAt).ToUnix());
+    const bool isOver = age > int64_t{3600} * config->ExpirationTimeInHours;
+    return !isOver && !Contains(gift.AlreadyClaimedIds, needs.mine.ProfileId());
+}
+
+bool TeamGifts::CanTake(const TeamGiftDTO& gift) const {
+    return IsShown(gift) && !IsOwn(gift) && !taken->Has(gift.Id) && !ItemsOf(gift.TriggerEventId).empty();
+}
+
 void TeamGifts::AddGifts(std::vector<ChatRow>& rows) {
-    if (needs.chat.IsHidden(ChatMessageType::GiftRequest)) return;
-    const std::string& me = needs.mine.ProfileId();
     for (auto& gift : needs.chat.Gifts()) {
-        // One whose date can't be read is over.
+        if (!IsShown(gift)) continue;
         const engine::DateTime created = TimeOf(gift.CreatedAt);
-        const bool isOver =
-            needs.mine.Now() - static_cast<int64_t>(created.ToUnix()) > int64_t{3600} * config->ExpirationTimeInHours;
-        if (isOver || Contains(gift.AlreadyClaimedIds, me)) continue;
-        const std::string whose = gift.Profile && gift.Profile->Id == me ? "My" : "Other";
+        const std::string whose = IsOwn(gift) ? "My" : "Other";
         const auto look = [&](const std::string& source) {
             return needs.assets.Load<engine::Template>(
                 fmt::format("TeamGiftRequestsAssets/{}{}TeamGiftRequestMessage", whose, source));

@@ -90,8 +90,11 @@ struct TeamGifts : composition::SystemComposer {
     FiberRunner showing{};
     const persistence::Saved<TakenGifts> taken{needs.settings};  // the chat may still list them
     std::set<std::string> missing;  // in the configuration: sources of gifts that he has seen; each is logged once
-    composition::Step rows{
-        [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddGifts(rows); }); }};
+    composition::Step rows{[this] {
+        needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddGifts(rows); });
+        needs.window.joining.untaken.emplace_back(
+            [this] { return std::ranges::any_of(needs.chat.Gifts(), [this](auto& gift) { return CanTake(gift); }); });
+    }};
     On bought{needs.season.TicketGiven, [this] { ShareIfEnabled(seasonPassBought); }};
     On opened{needs.window.Opened, [this] {
                   if (const std::string source = giving.Load().Id; !source.empty()) sharing.Start(Share(source));
@@ -110,6 +113,9 @@ struct TeamGifts : composition::SystemComposer {
     }
 
 private:
+    bool IsShown(const backend::TeamGiftDTO& gift) const;
+    bool IsOwn(const backend::TeamGiftDTO& gift) const;
+    bool CanTake(const backend::TeamGiftDTO& gift) const;
     void AddGifts(std::vector<ChatRow>& rows);
     void Fill(TeamGiftEntry& entry, const backend::TeamGiftDTO& gift);
 };

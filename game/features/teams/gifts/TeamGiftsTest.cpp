@@ -97,6 +97,17 @@ TEST_F(TeamGiftsTest, WhoComesAfterALongTalkSeesTheGiftAtOnce) {
     EXPECT_GT(Coins(), 0);
 }
 
+TEST_F(TeamGiftsTest, WhoLeavesIsToldOfGiftsThatHeHasNotTaken) {
+    const auto warns = [&] { return gifts->needs.window.joining.LeaveQuestion().contains("gifts in the chat"); };
+    Open();
+    EXPECT_FALSE(warns());
+    ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"});
+    game.Seconds(6);
+    EXPECT_TRUE(warns());
+    game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nwait 2");
+    EXPECT_FALSE(warns());
+}
+
 TEST_F(TeamGiftsTest, MoreThanTwoThingsAreShownInAViewOfTheirOwn) {
     game.Configure(R"({"TeamGift": {"TeamGifts": [{"Source": "SeasonPassBought", "Enabled": true, "Rewards": {"items": [
         {"id": "Inventory|Coin", "amount": 5}, {"id": "Inventory|BoosterRocket", "amount": 1},

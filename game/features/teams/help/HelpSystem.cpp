@@ -203,7 +203,7 @@ Routine<> HelpSystem::SayInboxFull() {
 std::string HelpSystem::RequestToClaim() const {
     for (auto& request : needs.chat.BoosterRequests()) {
         const Plea plea = Plea::From(request);
-        if (plea.By.Id == needs.mine.ProfileId() && plea.CanBeClaimed()) return plea.Id;
+        if (plea.By.Id == needs.mine.ProfileId() && help.CanClaim(plea)) return plea.Id;
     }
     return {};
 }

@@ -74,6 +74,7 @@ struct HelpSystem : composition::SystemComposer {
     std::set<std::string> thanked;  // for which requests he is thanked just now
     composition::Step rows{[this] {
         needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddPleas(rows); });
+        needs.window.joining.untaken.emplace_back([this] { return !RequestToClaim().empty(); });
         needs.rows.CanAskForHelp = [this] { return CanAskFor(HelpKind::Lives) || CanAskFor(HelpKind::Boosters); };
     }};
     On wanted{needs.rows.HelpWanted, [this] { Do(Choose()); }};

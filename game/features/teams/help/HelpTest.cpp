@@ -289,6 +289,27 @@ TEST_F(HelpTest, WhoAsksForBoostersThatHeHasGotSeesThem) {
     game.Play("tap MyBoosterRequestMessage(Clone)/claim\nuntil BasicRewardView");
 }
 
+TEST_F(HelpTest, WhoLeavesIsToldOfBoostersThatHeHasNotTaken) {
+    constexpr const char* warning = "Your gifts in the chat will be lost.";
+    const auto question = [&] {
+        game.Play(R"(tap TeamView(Clone)/safe/head
+            tap AboutMyTeamView(Clone)/panel/info/member/leave
+            until LeaveView
+            wait 1)");
+        const std::string words = game.View<LeaveView>()->words->text;
+        game.Play("tap LeaveView(Clone)/dialog/stay\ngone LeaveView\nkey escape\ngone AboutMyTeamView");
+        return words;
+    };
+    EXPECT_FALSE(question().contains(warning));
+    GetBoosters();
+    EXPECT_TRUE(question().contains(warning)) << question();
+    game.Play(R"(tap MyBoosterRequestMessage(Clone)/claim
+        until BasicRewardView
+        dismiss BasicRewardView(Clone)/touch
+        wait 1)");
+    EXPECT_FALSE(question().contains(warning));
+}
+
 TEST_F(HelpTest, WhoComesAfterALongTalkSeesHisBoostersAtOnce) {
     GetBoosters();
     const auto talk = [&] {

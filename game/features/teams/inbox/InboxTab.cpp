@@ -55,7 +55,7 @@ InboxTab::InboxTab(TeamWindow& window, Mail& mail, economy::VisualInventory& sho
 }
 
 void InboxTab::Shown() {
-    mail.isRead = true;
+    mail.BeginReading();
     fetching.Start(Fetch());
 }
 

@@ -1,5 +1,6 @@
 #include "game/features/teams/inbox/Mail.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
@@ -64,16 +65,32 @@ Routine<> Mail::Fetch() {
                 fetched.push_back(
                     {LetterKind::Request, request.Id, request.CreatedAt, ProfileData::From(*request.Profile)});
     }
-    for (auto& letter : fetched)  // he may have answered since the service was asked
-        if (const auto known = std::ranges::find(letters, letter.Id, &Letter::Id); known != letters.end())
-            letter.WasAccepted = known->WasAccepted;
-    letters = std::move(fetched);
+    Take(std::move(fetched));
     news = 0;
     const auto newest = std::ranges::max_element(
         letters, {}, [](auto& letter) { return engine::DateTime::ParseAny(letter.CreatedAt); });
     const bool hasTime = newest != letters.end() && engine::DateTime::ParseAny(newest->CreatedAt);
     latest.Save({hasTime ? newest->CreatedAt : ""});
     Changed.Raise();
+}
+
+void Mail::BeginReading() {
+    isRead = true;
+    answered.clear();
+}
+
+void Mail::Take(std::vector<Letter> fetched) {
+    for (auto& letter : fetched)  // he may have answered since the service was asked
+        if (const auto known = std::ranges::find(letters, letter.Id, &Letter::Id); known != letters.end())
+            letter.WasAccepted = known->WasAccepted;
+    if (isRead) {  // his finger may be on its way to one of them
+        for (auto& letter : letters)
+            if (answered.contains(letter.Id) && !Contains(fetched, letter.Id, &Letter::Id)) fetched.push_back(letter);
+        std::ranges::stable_sort(fetched, {}, [this](auto& letter) {
+            return std::ranges::find(letters, letter.Id, &Letter::Id) - letters.begin();
+        });
+    }
+    letters = std::move(fetched);
 }
 
 Routine<> Mail::AskForNews() {
@@ -89,10 +106,14 @@ Routine<> Mail::AskForNews() {
 
 // ---- Answers ----
 
+static constexpr Failure::Reason requestIsGone{backend::ReturnCode::NotFound, "This request is no longer there."},
+    invitationIsGone{backend::ReturnCode::NotFound, "This invitation is no longer there."};
+
 Routine<bool> Mail::AcceptInvitation(Letter letter) {
     if (!co_await needs.joining.AskToSwitch(letter.Team)) co_return false;
     Failure failure = JoinFailure();
     failure.text = "Failed to accept invite. Please try again later.";
+    failure.reasons.push_back(invitationIsGone);
     const auto reply = co_await needs.calls.Ask(backend::AcceptInviteToTeam, {letter.Id}, failure);
     if (!reply.WasSuccessful()) {
         needs.mine.Refresh();  // he may be in it without having heard of it
@@ -113,9 +134,11 @@ Routine<bool> Mail::AcceptInvitation(Letter letter) {
 }
 
 Routine<bool> Mail::LetIn(Letter letter) {
-    const auto reply = co_await needs.calls.Ask(
-        backend::AcceptTeamJoinRequest, {letter.Id},
-        {"Failed to accept user. Please try again later.", {{backend::team_refusals::full, "Your team is full."}}});
+    const auto reply = co_await needs.calls.Ask(backend::AcceptTeamJoinRequest, {letter.Id},
+                                                {"Failed to accept user. Please try again later.",
+                                                 {{backend::team_refusals::full, "Your team is full."},
+                                                  requestIsGone,
+                                                  {backend::team_refusals::inTeam, requestIsGone.text}}});
     if (reply.WasSuccessful()) newcomers.Run(TellOfNewcomer(letter.From.Id));
     co_return reply.WasSuccessful();
 }
@@ -129,9 +152,13 @@ Routine<> Mail::TellOfNewcomer(std::string profile) {
 
 Routine<bool> Mail::Answer(Letter letter, bool accepts) {
     const std::string id = letter.Id;
-    if (!co_await SendAnswer(std::move(letter), accepts)) co_return false;
-    if (const auto answered = std::ranges::find(letters, id, &Letter::Id); answered != letters.end())
-        answered->WasAccepted = accepts;
+    answered.insert(id);  // also for a list that comes before the answer to this
+    if (!co_await SendAnswer(std::move(letter), accepts)) {
+        answered.erase(id);
+        co_return false;
+    }
+    if (const auto letter = std::ranges::find(letters, id, &Letter::Id); letter != letters.end())
+        letter->WasAccepted = accepts;
     Changed.Raise();
     co_return true;
 }
@@ -141,10 +168,10 @@ Routine<bool> Mail::SendAnswer(Letter letter, bool accepts) {
     if (accepts) co_return co_await (isInvitation ? AcceptInvitation(std::move(letter)) : LetIn(std::move(letter)));
     if (isInvitation)
         co_return (co_await needs.calls.Ask(backend::RejectInviteToTeam, {letter.Id},
-                                            {"Failed to reject invite. Please try again later."}))
+                                            {"Failed to reject invite. Please try again later.", {invitationIsGone}}))
             .WasSuccessful();
     co_return (co_await needs.calls.Ask(backend::RejectTeamJoinRequest, {letter.Id},
-                                        {"Failed to reject user. Please try again later."}))
+                                        {"Failed to reject user. Please try again later.", {requestIsGone}}))
         .WasSuccessful();
 }
 

@@ -64,8 +64,11 @@ struct Mail : composition::SystemComposer {
     };
     const persistence::PlayersRecord<Latest> latest{needs.settings, needs.storage, "Team",
                                                     "LastReceivedInboxItemTimestamp"};
-    bool isRead = false;          // it is on screen
-    std::vector<Letter> letters;  // but for lives
+    // He has it on screen: from now on a row stays where it is once he has answered, and what is new comes below.
+    void BeginReading();
+    bool isRead = false;
+    std::set<std::string> answered;  // since then
+    std::vector<Letter> letters;     // but for lives
     int news = 0;
     backend::BrokenLine line{};
     Fiber refreshing;
@@ -82,6 +85,7 @@ struct Mail : composition::SystemComposer {
              }};
 
 private:
+    void Take(std::vector<Letter> fetched);
     Routine<bool> SendAnswer(Letter letter, bool accepts);
     Routine<bool> AcceptInvitation(Letter letter);
     Routine<bool> LetIn(Letter letter);

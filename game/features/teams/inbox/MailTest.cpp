@@ -268,6 +268,11 @@ TEST_F(MailTest, HeMayAnswerOneAfterTheOther) {
     }
     game.Seconds(4);
     for (auto& letter : mail->Letters())
+        if (letter.Id == answered[0].Id || letter.Id == answered[1].Id) EXPECT_EQ(letter.WasAccepted, false);
+    game.Play(
+        "tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil TeamView\ntap "
+        "InboxTabButton(Clone)\nwait 1");
+    for (auto& letter : mail->Letters())
         EXPECT_TRUE(letter.Id != answered[0].Id && letter.Id != answered[1].Id) << letter.Team.Name;
 }
 
@@ -339,6 +344,68 @@ TEST_F(MailTest, WhoWasLetInWithoutHearingOfItSeesIt) {
     game.Play("wait 1\ntap BasicDialogView(Clone)/panel/first\nwait 2");
     EXPECT_EQ(game.Get<MyTeam>().Get().Id, team);
     EXPECT_FALSE(Contains(mail->Letters(), invitation->Id, &Letter::Id));
+}
+
+// The next row would come to lie under his finger.
+TEST_F(MailTest, WhomHeHasAnsweredKeepsHisPlaceUntilHeLooksAnew) {
+    MyTeam& mine = game.Get<MyTeam>();
+    game.own.Ask(backend::CreateTeam, {{.Name = "Early Birds", .Type = "closed", .Banner = "Bee"}});
+    Finish(mine.Synchronize());
+    WorldGame::Phone bob(game, "bob"), cleo(game, "cleo");
+    const auto knock = [&](auto& phone, const char* name) {
+        phone.Ask(backend::CreateProfile, {.UserName = name});
+        phone.Ask(backend::AskToJoinTeam, {mine.Get().Id});
+        game.Seconds(1);
+    };
+    knock(bob, "Bob");
+    knock(cleo, "Cleo");
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nuntil JoinRequestInboxEntry\nwait 1");
+    const auto names = [&] {  // of the first: more come by and by
+        std::string all;
+        for (auto& letter : mail->Letters() | std::views::take(3)) all += letter.From.Name + " ";
+        return all;
+    };
+    ASSERT_EQ(names(), "Bob Cleo ");
+    const auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
+    const auto first = [&] { return list.Find(mail->Letters().at(0).Id)->Get<LetterEntry>(); };
+    const float height = first()->GetTransform().Position().y;
+    first()->AcceptPressed.Raise();
+    game.Seconds(2);
+    EXPECT_EQ(names(), "Bob Cleo ");
+    EXPECT_FALSE(first()->answers->IsActive());
+    ann.Ask(backend::CreateInviteToTeam, {mine.ProfileId()});  // the service tells invitations first
+    game.Seconds(62);
+    EXPECT_EQ(names(), "Bob Cleo Ann ");
+    EXPECT_EQ(first()->GetTransform().Position().y, height);
+    game.Play("tap InboxTabButton(Clone)\nwait 1");
+    EXPECT_TRUE(names().starts_with("Cleo Ann ")) << names();
+}
+
+TEST_F(MailTest, WhoeverAnswersWhatIsNoLongerThereIsToldSo) {
+    MyTeam& mine = game.Get<MyTeam>();
+    game.own.Ask(backend::CreateTeam, {{.Name = "Early Birds", .Type = "closed", .Banner = "Bee"}});
+    Finish(mine.Synchronize());
+    ann.Ask(backend::CreateInviteToTeam, {mine.ProfileId()});
+    WorldGame::Phone bob(game, "bob");
+    bob.Ask(backend::CreateProfile, {.UserName = "Bob"});
+    bob.Ask(backend::AskToJoinTeam, {mine.Get().Id});
+    Finish(mail->Fetch());
+    const auto letters = mail->Letters();
+    bob.Ask(backend::JoinTeam, {team});
+    ann.Ask(backend::LeaveTeam);
+    for (auto& letter : letters)
+        for (const bool accepts : {false, true}) {
+            const bool isRequest = letter.Kind == LetterKind::Request;
+            if (!isRequest && letter.Team.Id != team) continue;
+            Fiber answering([](this auto, Mail& mail, Letter letter, bool accepts) -> Routine<> {
+                co_await mail.Answer(letter, accepts);
+            }(*mail, letter, accepts));
+            if (!isRequest && accepts) game.Play("tap SwitchTeamView(Clone)/dialog/switch");
+            EXPECT_EQ(game.Await<views::BasicDialogView>().description->text,
+                      isRequest ? "This request is no longer there." : "This invitation is no longer there.");
+            game.Play("wait 1\ntap BasicDialogView(Clone)/panel/first\nwait 1");
+        }
 }
 
 }  // namespace features::teams

@@ -172,13 +172,36 @@ Routine<> Founding::Found(TeamSettingsDTO team) {
 
 // ---- Changing it ----
 
-Routine<bool> Founding::Change(TeamSettingsDTO team) {
-    if (team.Banner.empty()) {
+static TeamSettingsDTO SettingsOf(const TeamDTO& team) {
+    return {.Name = team.Name,
+            .Description = team.Description,
+            .Type = team.Type == backend::TeamType::closed ? closedType : "open",
+            .Banner = team.Banner,
+            .RequiredLevel = team.RequiredLevel};
+}
+
+// Another phone may have changed the rest since the form was opened.
+Routine<bool> Founding::Change(TeamSettingsDTO before, TeamSettingsDTO now) {
+    if (now.Banner.empty()) {
         co_await needs.calls.Tell(L::Get("Error"), L::Get(noBanner));
         co_return false;
     }
     const Failure failure{"Failed to update team. Please try again later.",
                           {{ReturnCode::InvalidOrMissingDataInBody, badName}}};
+    const auto latest = co_await needs.calls.Ask(backend::GetTeam, {}, failure);
+    if (!latest.WasSuccessful()) co_return false;
+    if (!latest.result.Team || latest.result.Team->Id != needs.mine.Get().Id) {
+        needs.mine.Refresh();  // the form goes with the team that it was about
+        co_return false;
+    }
+    TeamSettingsDTO team = SettingsOf(*latest.result.Team);
+    const auto change = [&](auto TeamSettingsDTO::* field) {
+        if (now.*field != before.*field) team.*field = now.*field;
+    };
+    change(&TeamSettingsDTO::Description);
+    change(&TeamSettingsDTO::Type);
+    change(&TeamSettingsDTO::Banner);
+    change(&TeamSettingsDTO::RequiredLevel);
     if (!(co_await needs.calls.Ask(backend::UpdateTeam, {team}, failure)).WasSuccessful()) co_return false;
     needs.analytics.LogEvent(TeamUpdatedEvent(needs.mine.Get().Id, team));
     if (needs.mine.IsOwner()) needs.mine.Set(With(team, needs.mine.Get()));  // also if the line breaks now
@@ -188,11 +211,7 @@ Routine<bool> Founding::Change(TeamSettingsDTO team) {
 
 Routine<bool> Founding::Edit() {
     const TeamDTO& team = needs.mine.Get();
-    const TeamSettingsDTO before{.Name = team.Name,
-                                 .Description = team.Description,
-                                 .Type = team.Type == backend::TeamType::closed ? closedType : "open",
-                                 .Banner = team.Banner,
-                                 .RequiredLevel = team.RequiredLevel};
+    const TeamSettingsDTO before = SettingsOf(team);
     auto& view = needs.assets.Create<EditView>("TeamMainAssets/Views/EditView");
     accounts::ShowName(*view.title, team.Name);
     if (!team.Description.empty())
@@ -203,16 +222,17 @@ Routine<bool> Founding::Edit() {
         if (shown && !shown->IsClosing()) shown->Close();
     };
     const On close{view.ClosePressed, leave}, lost{needs.calls.ConnectionLost, leave}, moved{needs.mine.Moved, leave};
-    On done{
-        view.form->DonePressed, [&] {
-            TeamSettingsDTO now = editor.Settings();
-            now.Name = before.Name;
-            if (!saving.IsTerminated()) return;
-            if (now == before) return view.Close();
-            saving.Start([](this auto, Founding& founding, TeamSettingsDTO now, Handle<EditView> view) -> Routine<> {
-                if (co_await founding.Change(std::move(now)) && view && !view->IsClosing()) view->Close();
-            }(*this, std::move(now), view));
-        }};
+    On done{view.form->DonePressed, [&] {
+                TeamSettingsDTO now = editor.Settings();
+                now.Name = before.Name;
+                if (!saving.IsTerminated()) return;
+                if (now == before) return view.Close();
+                saving.Start([](this auto, Founding& founding, TeamSettingsDTO before, TeamSettingsDTO now,
+                                Handle<EditView> view) -> Routine<> {
+                    if (co_await founding.Change(std::move(before), std::move(now)) && view && !view->IsClosing())
+                        view->Close();
+                }(*this, before, std::move(now), view));
+            }};
     co_await needs.views.ShowViewAndWait(view);
     co_return !needs.mine.IsMember();
 }

@@ -115,7 +115,7 @@ public:
 
 private:
     void Pay(const Order& founded, const std::string& id);
-    Routine<bool> Change(TeamSettingsDTO team);
+    Routine<bool> Change(TeamSettingsDTO before, TeamSettingsDTO now);
 };
 
 class TeamEditor {

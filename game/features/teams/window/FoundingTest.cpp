@@ -152,13 +152,43 @@ TEST_F(FoundingTest, WhatWasChangedIsSeenThoughTheLineBreaksThen) {
         tap AboutMyTeamView(Clone)/panel/info/owner/edit
         wait 1
         tap EditView(Clone)/dialog/type/left)");
-    game.backend.answers[backend::GetTeam.path] = [](const Json&) {
-        return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ValidationError)}});
+    game.backend.answers[backend::UpdateTeam.path] = [&](const Json& wanted) {
+        game.backend.answers[backend::GetTeam.path] = [](const Json&) {
+            return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ValidationError)}});
+        };
+        return game.own.Ask(backend::UpdateTeam.path, wanted);
     };
     game.Play("tap EditView(Clone)/dialog/save\ngone EditView");
     EXPECT_EQ(mine.Get().Type, backend::TeamType::closed);
     EXPECT_EQ(mine.Get().Name, "Busy Bees");
     EXPECT_EQ(mine.Get().Description, "We hum.");
+}
+
+// Her other phone has closed it meanwhile.
+TEST_F(FoundingTest, AFormChangesOnlyWhatWasChangedInIt) {
+    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Description = "We hum.", .Banner = "Moon"}});
+    game.Play(R"(tap TeamView(Clone)/safe/close
+        gone TeamView
+        tap TeamMapButton
+        until TeamView
+        wait 1
+        tap TeamView(Clone)/safe/head
+        wait 1
+        tap AboutMyTeamView(Clone)/panel/info/owner/edit
+        wait 1
+        tap EditView(Clone)/dialog/change
+        tap BannerSelectorWidget(Clone)
+        tap BannerSelectView(Clone)/dialog/choose
+        wait 1)");
+    game.own.Ask(backend::UpdateTeam,
+                 {{.Name = "Busy Bees", .Description = "We hum softly.", .Type = "closed", .Banner = "Moon"}});
+    game.Play("tap EditView(Clone)/dialog/save\ngone EditView");
+    for (const TeamDTO& team : {*game.own.Ask(backend::GetTeam).Team, mine.Get()}) {
+        EXPECT_EQ(team.Type, backend::TeamType::closed);
+        EXPECT_EQ(team.Description, "We hum softly.");
+        EXPECT_EQ(team.Name, "Busy Bees");
+        EXPECT_EQ(team.Banner, BannersOf(game.Get<TeamAssets>()).banners.front().id);
+    }
 }
 
 TEST_F(FoundingTest, ATeamKeepsSettingsForOthers) {

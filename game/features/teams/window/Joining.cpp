@@ -4,6 +4,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
+#include "game/ui/Label.h"
 
 namespace features::teams {
 
@@ -16,17 +17,26 @@ static std::string Fill(const char* text, const std::string& name) {
 static constexpr const char* tooLow =
     "You're not at a high enough level to join this team. Complete more levels, then try again.";
 
-static constexpr const char* noRoom = "The team you tried to join is already full.";
-
 Failure JoinFailure() {
     return {"Failed to join team. Please try again later.",
             {{inTeam, "You're already part of a team."},
-             {full, noRoom},
+             {full, "The team you tried to join is already full."},
              {levelTooLow, tooLow},
              {removedBefore, "The owner has removed you from this team. You can come back after a week."},
              {tooManyTeams,
               "You've joined too many teams during the past 24 hours. Please wait a bit before trying to join another "
               "team."}}};
+}
+
+std::string Joining::LeaveQuestion() const {
+    for (auto& ask : leaveQuestions)
+        if (std::string question = ask(); !question.empty()) return question;
+    std::string question =
+        L::Get(mine.IsOwner() ? "Are you sure you want to leave your team? You will lose your owner rights."
+                              : "Are you sure you want to leave your team?");
+    if (std::ranges::any_of(untaken, [](auto& isThere) { return isThere(); }))
+        question += "\n" + L::Get("Your gifts in the chat will be lost.");
+    return question;
 }
 
 Routine<bool> Joining::AskToSwitch(TeamDTO team) {
@@ -36,6 +46,7 @@ Routine<bool> Joining::AskToSwitch(TeamDTO team) {
     ShowEmblem(assets, *view.to, team.Banner);
     accounts::ShowName(*view.fromName, mine.Get().Name);
     accounts::ShowName(*view.toName, team.Name);
+    view.words->SetText(LeaveQuestion());
     co_return co_await views::Ask<bool>(views, view,
                                         {{view.YesPressed, true},
                                          {view.NoPressed, false},
@@ -60,10 +71,6 @@ Routine<bool> Joining::Join(TeamDTO team) {
                             Fill("{0} is a closed team. Please leave your current team, before requesting access to a "
                                  "closed team.",
                                  team.Name));
-        co_return false;
-    }
-    if (team.MembersCount >= backend::mostTeamMembers) {  // he would leave his own for nothing
-        co_await calls.Tell(L::Get("Error"), L::Get(noRoom));
         co_return false;
     }
     if (!co_await AskToSwitch(team)) co_return false;
@@ -138,9 +145,11 @@ Routine<> Joining::Invite(backend::ProfileDTO somebody) {
         co_await calls.Tell(L::Get("Error"), L::Get("Your friend is not at a high enough level to join your team."));
         co_return;
     }
-    const Failure failure{"Failed to invite friend. Please try again later.",
-                          {{levelTooLow, "Your friend is not at a high enough level to join your team."},
-                           {removedBefore, "This player was removed from your team, and can come back after a week."}}};
+    const Failure failure{
+        "Failed to invite friend. Please try again later.",
+        {{levelTooLow, "Your friend is not at a high enough level to join your team."},
+         {removedBefore, "This player was removed from your team, and can come back after a week."},
+         {invitedMany, "Many of your invitations are still open. Wait for an answer, then invite more."}}};
     if (!(co_await calls.Ask(backend::CreateInviteToTeam, {somebody.Id}, failure)).WasSuccessful()) co_return;
     analytics.LogEvent(JoinTeamRequestedEvent{{.TeamId = team.Id}, team.Name, "INVITE", somebody.Id});
     co_await calls.Tell(L::Get("Invitation sent"), Fill("{0} will find it in the inbox.", somebody.UserName));

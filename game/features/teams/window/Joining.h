@@ -44,6 +44,13 @@ public:
     Routine<> Invite(backend::ProfileDTO somebody);  // into the player's team
     Routine<bool> Leave();                           // nothing is asked before
     Routine<bool> AskToSwitch(TeamDTO team);         // true if he is in none
+
+    // Whether friends have given him something that he can take only while he is in his team; from whoever has such gifts.
+    std::vector<std::function<bool()>> untaken;
+    // In place of the question whether he wants to leave his team: of the first who has one, others give an empty text.
+    std::vector<std::function<std::string()>> leaveQuestions;
+    std::string LeaveQuestion() const;  // and what he loses by it; also before he changes to another team
+
     Event<> Refused;  // the team has changed since the player was shown it, such as one that is full by now
 
 private:

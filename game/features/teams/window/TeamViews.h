@@ -80,7 +80,7 @@ public:
 class COMPONENT() SwitchTeamView : public views::UIView {
 public:
     FIELD() Handle<UISprite> from, to;
-    FIELD() Handle<UILabel> fromName, toName;
+    FIELD() Handle<UILabel> fromName, toName, words;
     BUTTON(SwitchTeam) Event<> YesPressed;
     BUTTON(DoNotSwitchTeam) Event<> NoPressed;
 };

@@ -255,14 +255,7 @@ Routine<bool> TeamWindow::AskToLeave() {
     auto& leave = needs.assets.Create<LeaveView>("TeamMainAssets/Views/LeaveView");
     ShowEmblem(needs.assets, *leave.emblem, needs.mine.Get().Banner);
     accounts::ShowName(*leave.team, needs.mine.Get().Name);
-    std::string question;
-    for (auto& ask : leaveQuestions)
-        if (question.empty()) question = ask();
-    if (question.empty())
-        question =
-            L::Get(needs.mine.IsOwner() ? "Are you sure you want to leave your team? You will lose your owner rights."
-                                        : "Are you sure you want to leave your team?");
-    leave.words->SetText(question);
+    leave.words->SetText(joining.LeaveQuestion());
     const bool isSure = co_await views::Ask<bool>(needs.views, leave,
                                                   {{leave.YesPressed, true},
                                                    {leave.NoPressed, false},

@@ -51,8 +51,6 @@ struct TeamWindow : composition::SystemComposer {
 
     // Whether there are any, from whoever has a tab; the button on the map tells it.
     std::vector<std::function<bool()>> news;
-    // In place of the question whether he wants to leave his team: of the first who has one, others give an empty text.
-    std::vector<std::function<std::string()>> leaveQuestions;
     bool IsOpen() const { return view && !view->IsClosing(); }
     Event<> Opened, Closed;
 
