@@ -20,7 +20,13 @@ static Json RecordOf(const std::string& data, const char* name) {
     return all ? (*all)["privateSettings"][name] : Json();
 }
 
-int ProgressCopy::Level() const { return static_cast<int>(RecordOf(Data, "userProgression")["progress"].Int()) + 1; }
+static int LevelIn(const Json& all) {
+    constexpr int64_t beyondAll = 1'000'000;
+    const int64_t won = all["privateSettings"]["userProgression"]["progress"].Int();
+    return static_cast<int>(std::clamp<int64_t>(won, 0, beyondAll)) + 1;
+}
+
+int ProgressCopy::Level() const { return LevelIn(JsonSerializer::ParseText(Data).value_or(Json())); }
 
 int ProgressCopy::Coins() const {
     const Json inventory = RecordOf(Data, "in");
@@ -53,16 +59,61 @@ Backups::Backups(engine::Database& file) : file(file) {
         "WITHOUT ROWID");
 }
 
-static int LevelIn(const std::string& packed) {
-    return ProgressCopy{.Data = engine::Gunzip(packed).value_or("")}.Level();
+PackedCopy::PackedCopy(const std::string& packed) : UserSettings(engine::ToBase64(packed)) {
+    constexpr size_t mostBytes = 1 << 20;
+    const auto all = JsonSerializer::ParseText(engine::Gunzip(packed, mostBytes).value_or(""));
+    if (!all || !all->IsObject())
+        throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "This is no copy of a progress");
+    Level = LevelIn(*all);
 }
 
-void Backups::Save(const std::string& player, int64_t now, const std::string& packed) {
+bool Backups::KnowsLevels() const {
+    return file.Find("SELECT name FROM pragma_table_info('backup') WHERE name = 'level'").has_value();
+}
+
+// Of earlier copies nobody asks for the level.
+static std::map<std::pair<std::string, std::string>, int> LevelsOfLatest(engine::Database& file) {
+    std::map<std::pair<std::string, std::string>, int> levels;
+    file.Each(
+        "SELECT player, day, packed FROM backup AS one WHERE day = (SELECT max(day) FROM backup WHERE player = "
+        "one.player)",
+        [&](const engine::Row& row) {
+            try {
+                levels[{row.Text(0), row.Text(1)}] = PackedCopy(engine::FromBase64(row.Text(2)).value_or("")).Level;
+            } catch (const Refusal&) {
+                // Games would not take it either.
+            }
+        });
+    return levels;
+}
+
+void Backups::AddLevels() {
+    if (KnowsLevels()) return;
+    engine::Database::Transaction whole(file);
+    file.Do("ALTER TABLE backup ADD COLUMN level INTEGER");
+    file.Do("CREATE INDEX backupOfLevel ON backup (level)");
+    for (auto& [copy, level] : LevelsOfLatest(file))
+        file.Do("UPDATE backup SET level = ? WHERE player = ? AND day = ?", level, copy.first, copy.second);
+    whole.Commit();
+}
+
+void Backups::Save(const std::string& player, int64_t now, const PackedCopy& copy) {
     // What has got lost today doesn't take the place of what was there this morning.
-    const auto today = file.Find("SELECT packed FROM backup WHERE player = ? AND day = ?", player, DayOf(now));
-    if (today && LevelIn(engine::FromBase64(*today).value_or("")) > LevelIn(packed)) return;
-    file.Do("INSERT OR REPLACE INTO backup VALUES (?, ?, ?, ?)", player, DayOf(now), now, engine::ToBase64(packed));
+    if (file.Find("SELECT day FROM backup WHERE player = ? AND day = ? AND level > ?", player, DayOf(now), copy.Level))
+        return;
+    file.Do("INSERT OR REPLACE INTO backup (player, day, time, packed, level) VALUES (?, ?, ?, ?, ?)", player,
+            DayOf(now), now, copy.UserSettings, copy.Level);
     file.Do("DELETE FROM backup WHERE player = ? AND time < ?", player, now - 30 * engine::oneDay);
+}
+
+std::vector<std::pair<std::string, std::string>> Backups::AtLevel(int level) const {
+    if (!KnowsLevels()) throw std::runtime_error("The levels are known once this version of the service has started");
+    std::vector<std::pair<std::string, std::string>> found;
+    file.Each(
+        "SELECT player, day FROM backup AS one WHERE level = ? AND day = (SELECT max(day) FROM backup WHERE player = "
+        "one.player) ORDER BY day DESC, player",
+        [&](const engine::Row& row) { found.emplace_back(row.Text(0), row.Text(1)); }, level);
+    return found;
 }
 
 std::vector<ProgressCopy> Backups::Of(const std::string& player) const {
@@ -84,13 +135,20 @@ void Backups::Move(const std::string& from, const std::string& to) {
 void Backups::Delete(const std::string& player) { file.Do("DELETE FROM backup WHERE player = ?", player); }
 
 void AddBackups(Service& service) {
-    service.On(backend::SaveProgressCopy, [&](Asked& asked, const backend::SaveProgressCopyParameters& wanted) {
-        constexpr size_t mostBytes = 8 << 20;
-        const auto packed = engine::FromBase64(wanted.UserSettings);
-        if (!packed || !engine::Gunzip(*packed, mostBytes))
-            throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "This is no copy of a progress");
-        Backups(service.file).Save(OwnerOf(asked), asked.now, *packed);
+    Backups(service.file).AddLevels();
+    constexpr const char* path = backend::SaveProgressCopy.path;
+    service.On(Endpoint<PackedCopy>{path}, [&](Asked& asked, const PackedCopy& copy) {
+        if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
+        Backups(service.file).Save(OwnerOf(asked), asked.now, copy);
         return backend::NullResult();
+    });
+    service.ReadAhead(path, [](Json question) {
+        // Ten kilobytes may unpack to half a second's work. One at a time leaves the other cores to everybody else.
+        static std::mutex reading;
+        const std::scoped_lock lock(reading);
+        const PackedCopy copy(engine::FromBase64(question["userSettings"].Text()).value_or(""));
+        question["level"] = copy.Level;
+        return question;
     });
 }
 

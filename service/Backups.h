@@ -26,15 +26,27 @@ struct ProgressCopy {
     std::map<std::string, Order> Bought() const;
 };
 
+// As it lies in the world. To read it takes a while, so that is done before anything else waits.
+struct PackedCopy {
+    PackedCopy() = default;
+    PackedCopy(const std::string& packed);         // throws a Refusal if it can't be read
+    KEY("userSettings") std::string UserSettings;  // as base64
+    KEY("level") int Level = 0;
+};
+
 class Backups {
 public:
     explicit Backups(engine::Database& file);
-    void Save(const std::string& player, int64_t now, const std::string& packed);
+    void AddLevels();  // to a world that knows none yet
+    void Save(const std::string& player, int64_t now, const PackedCopy& copy);
     std::vector<ProgressCopy> Of(const std::string& player) const;  // the latest first
-    void Move(const std::string& from, const std::string& to);      // he has logged in
+    // Whose latest copy has this level, and its day.
+    std::vector<std::pair<std::string, std::string>> AtLevel(int level) const;
+    void Move(const std::string& from, const std::string& to);  // he has logged in
     void Delete(const std::string& player);
 
 private:
+    bool KnowsLevels() const;
     engine::Database& file;
 };
 

@@ -3,6 +3,7 @@
 #include "engine/base/Durations.h"
 #include "game/foundation/Random.h"
 #include "service/Others.h"
+#include "service/Players.h"
 #include "service/Profiles.h"
 
 namespace service {
@@ -16,6 +17,8 @@ Contests::Contests(Service& service) : service(service), file(service.file) {
     file.Do(
         "CREATE TABLE IF NOT EXISTS contest (number INTEGER PRIMARY KEY AUTOINCREMENT, feature TEXT, type TEXT, "
         "tier INTEGER, starts INTEGER, opened INTEGER, ends INTEGER, pace TEXT)");
+    if (!file.Find("SELECT name FROM pragma_table_info('contest') WHERE name = 'ofNewcomers'"))
+        file.Do("ALTER TABLE contest ADD COLUMN ofNewcomers INTEGER DEFAULT 0");
     file.Do("CREATE INDEX IF NOT EXISTS contestFeature ON contest (feature, tier)");
     file.Do(
         "CREATE TABLE IF NOT EXISTS contestant (feature TEXT, profile TEXT, list INTEGER, points INTEGER, "
@@ -47,19 +50,22 @@ std::optional<Contests::List> Contests::FindList(int64_t number) const {
     return found;
 }
 
-Contests::List Contests::Open(const std::string& feature, int tier, int64_t now) {
+Contests::List Contests::Open(const std::string& feature, int tier, bool isNewcomer, int64_t now) {
     constexpr int64_t openFor = 6 * 3600, headStart = 6 * 3600;
     const auto contest = service.schedule->Get().FindContest(feature);
     if (!contest) throw Refusal(ReturnCode::NotFound, "There is no such tournament");
     if (now < contest->starts || now >= contest->ends)
         throw Refusal(ReturnCode::NotAllowedOperation, tournament_refusals::notRunning);
-    if (const auto open = file.Find("SELECT number FROM contest WHERE feature = ? AND tier = ? AND opened > ? AND "
-                                    "(SELECT count(*) FROM contestant WHERE list = number) < ? ORDER BY number DESC",
-                                    feature, tier, now - headStart - openFor, mostPlayers))
+    if (const auto open = file.Find(
+            "SELECT number FROM contest WHERE feature = ? AND tier = ? AND ofNewcomers = ? AND opened > ? AND "
+            "(SELECT count(*) FROM contestant WHERE list = number) < ? ORDER BY number DESC",
+            feature, tier, isNewcomer, now - headStart - openFor, mostPlayers))
         return *FindList(std::stoll(*open));
-    file.Do("INSERT INTO contest (feature, type, tier, starts, opened, ends, pace) VALUES (?, ?, ?, ?, ?, ?, ?)",
-            feature, contest->type, tier, contest->starts, std::max(contest->starts, now - headStart), contest->ends,
-            JsonSerializer::Encode(contest->pace));
+    file.Do(
+        "INSERT INTO contest (feature, type, tier, ofNewcomers, starts, opened, ends, pace) "
+        "VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
+        feature, contest->type, tier, isNewcomer, contest->starts, std::max(contest->starts, now - headStart),
+        contest->ends, JsonSerializer::Encode(contest->pace));
     return *FindList(std::stoll(*file.Find("SELECT last_insert_rowid()")));
 }
 
@@ -131,7 +137,8 @@ void Contests::Submit(const std::string& feature, const Entry& entry, const Json
     constexpr int64_t shortestLevel = 30;
     const List list = *FindList(entry.list);
     if (IsOver(list, now)) throw Refusal(ReturnCode::NotAllowedOperation, tournament_refusals::hasEnded);
-    constexpr int64_t mostTimesTheUsual = 20, day = 86'400;
+    constexpr int64_t day = 86'400;
+    const int64_t mostTimesTheUsual = list.pace.IsBest ? 60 : 20;  // one good run may be worth many usual days
     const int64_t points = score[tournamentPoints].Int(), passed = now - list.starts;
     const int64_t most = std::min(
         list.pace.MostOfLevel * (1 + passed / shortestLevel),
@@ -191,8 +198,9 @@ void Contests::AddEndpoints() {
                    if (!FindEntry(wanted.FeatureId, profile)) {
                        constexpr int highest = 20;
                        const int tier = std::clamp(static_cast<int>(wanted.Joinparams["tier"].Int()), 0, highest);
+                       const bool isNewcomer = asked.now - BeginningOf(service.records, asked).time < engine::oneDay;
                        file.Do("INSERT INTO contestant VALUES (?, ?, ?, 0, ?, ?, 0)", wanted.FeatureId, profile,
-                               Open(wanted.FeatureId, tier, asked.now).number, asked.now, asked.now);
+                               Open(wanted.FeatureId, tier, isNewcomer, asked.now).number, asked.now, asked.now);
                    }
                    Submit(wanted.FeatureId, Wanted(wanted.FeatureId, profile), wanted.Score, asked.now);
                    return status(Wanted(wanted.FeatureId, profile), asked.now);

@@ -8,7 +8,8 @@
 //
 // Whoever joins comes into a list with players of his tier who have just joined too. Most of them nobody plays
 // (Others.h): what they have at any time follows from the list's number and the clock. Half of them win less than is
-// usual, and the best one a good half more, at times of their own.
+// usual, and the best one a good half more, at times of their own. Players on their first day meet only each other, so that
+// nobody can fill another's list with phones that he has just made up.
 //
 // A game sends the whole score that it has reached, and the highest one stays: what comes twice or late counts once.
 // Nothing counts after the end, and nothing that nobody could have won since the beginning.
@@ -50,7 +51,8 @@ private:
     std::optional<List> FindList(int64_t number) const;
     std::optional<Entry> FindEntry(const std::string& feature, const std::string& profile) const;
     Entry Wanted(const std::string& feature, const std::string& profile) const;  // refuses who is not in it
-    List Open(const std::string& feature, int tier, int64_t now);  // one that has room; refuses if nothing is on
+    // One that has room; refuses if nothing is on.
+    List Open(const std::string& feature, int tier, bool isNewcomer, int64_t now);
     bool IsOver(const List& list, int64_t now);
     void Submit(const std::string& feature, const Entry& entry, const Json& score, int64_t now);
 

@@ -19,8 +19,11 @@ protected:
         const auto date = [](int64_t time) {
             return engine::DateTime::FromUnix(static_cast<double>(time)).Format("yyyy-MM-dd");
         };
-        Files::Write(folder + "/schedule.json", fmt::format(R"({{"Race": {{"type": "race", "start": "{}", "end": "{}",
-                         "contest": {{"usualADay": 100, "usualOfLevel": 20, "mostOfLevel": 50}}}}}})",
+        Files::Write(folder + "/schedule.json", fmt::format(R"({{
+                         "Race": {{"type": "race", "start": "{0}", "end": "{1}",
+                                   "contest": {{"usualADay": 100, "usualOfLevel": 20, "mostOfLevel": 50}}}},
+                         "Climb": {{"type": "climb", "start": "{0}", "end": "{1}", "contest":
+                                    {{"usualADay": 16, "usualOfLevel": 20, "mostOfLevel": 250, "isBest": true}}}}}})",
                                                             date(midnight), date(midnight + 7 * oneDay)));
         id = "Race-" + date(midnight);
         ends = midnight + 7 * oneDay;
@@ -72,6 +75,30 @@ TEST_F(ContestsTest, ThoseWhoJoinAtTheSameTimeMeet) {
     EXPECT_EQ(lists.begin()->second, 6);
     service->Travel(7 * 3600);
     EXPECT_EQ(lists.count(Join(*Player("Late")).Entry->TournamentId), 0u) << "the others have played for long";
+}
+
+// Else five phones that nobody has seen before take the first five places of his list.
+TEST_F(ContestsTest, WhoBeganTodayMeetsOthersWhoDid) {
+    auto ann = Player("Ann"), bob = Player("Bob"), carl = Player("Carl");
+    ann->LogIn("ann");
+    service->Travel(oneDay);
+    TestPhone second(*service, "Ann's new phone");
+    second.LogIn("ann");
+    const auto list = [&](TestPhone& phone) { return Join(phone).Entry->TournamentId; };
+    const auto anns = list(second);
+    EXPECT_EQ(list(*bob), anns) << "a new phone makes nobody new";
+    for (int i = 0; i < 5; ++i) EXPECT_NE(list(*Player(fmt::format("Eve {}", i))), anns);
+    EXPECT_EQ(list(*carl), anns) << "there is still room";
+}
+
+TEST_F(ContestsTest, AGoodRunCountsOnTheFirstDay) {
+    auto ann = Player("Ann");
+    id.replace(0, 4, "Climb");
+    Join(*ann);
+    service->Travel(3600);
+    EXPECT_EQ(Submit(*ann, 440), "");
+    EXPECT_EQ(Own(*ann), 440);
+    EXPECT_NE(Submit(*ann, 3000), "");
 }
 
 TEST_F(ContestsTest, TheHighestScoreStaysAndMustBePossible) {

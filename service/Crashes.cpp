@@ -39,14 +39,17 @@ void AddCrashes(Service& service) {
             engine::ToHex(engine::HmacSha256(service.GameSecret(), report["game"].Text() + "_" + name));
         if (!engine::SameDigest(signature, question.Header("x-corvane-crash-signature"))) return {403, {}, ""};
         if (!IsNameOfReport(name)) return {400, {}, ""};
+        if (!service.HasRoom()) return {503, {}, ""};
+
+        if (auto content = JsonSerializer::ParseText(report["content"].Text())) report["content"] = std::move(*content);
+        const std::string text = report.Write();  // while others are answered
 
         const auto lock = service.Lock();
         const std::string folder = service.Folder() + "/crashes";
         if (!Files::List(folder, "*_" + name).empty()) return {};  // its answer got lost
         const std::string device = engine::ToHex(engine::Sha256(report["context"]["deviceUid"].Text())).substr(0, 12);
         const std::string time = engine::DateTime::FromUnix(service.clock.Now()).Format("yyyy-MM-dd_HH-mm-ss");
-        if (auto content = JsonSerializer::ParseText(report["content"].Text())) report["content"] = std::move(*content);
-        Files::Write(fmt::format("{}/{}_{}_{}", folder, time, device, name), report.Write());
+        Files::Write(fmt::format("{}/{}_{}_{}", folder, time, device, name), text);
         KeepNewest(folder, fmt::format("*_{}_*", device), mostOfDevice);
         KeepNewest(folder, "*", mostOfAll);
         return {};

@@ -8,6 +8,8 @@
 
 // What the game tells of itself arrives in pools of many events. A pool whose answer got lost comes again; it is known by
 // its signature, so each event is counted once. All is kept for a month.
+//
+// The game also tells how many there were, day by day, some time after the events themselves.
 
 namespace service {
 
@@ -16,7 +18,8 @@ using engine::WebQuestion;
 
 namespace {
 
-enum Code { NoError = 0, MissingBody = -1, MissingHeaders = -3, InvalidSignature = -5 };
+// From TryLater on phones keep what they have told.
+enum Code { NoError = 0, MissingBody = -1, MissingHeaders = -3, InvalidSignature = -5, TryLater = -1000 };
 
 WebAnswer Told(Code code) { return {200, {}, fmt::format(R"({{"rc":{}}})", static_cast<int>(code))}; }
 
@@ -24,7 +27,9 @@ void MakeTables(Service& service) {
     engine::Database& file = service.file;
     file.Do("CREATE TABLE IF NOT EXISTS pool (signature TEXT PRIMARY KEY, device TEXT) WITHOUT ROWID");
     file.Do("CREATE TABLE IF NOT EXISTS event (device TEXT, name TEXT, time REAL, session INTEGER, record TEXT)");
-    file.Do("CREATE TABLE IF NOT EXISTS counted (device TEXT, name TEXT, count INTEGER)");
+    if (!file.Find("SELECT name FROM pragma_table_info('counted') WHERE name = 'day'"))
+        file.Do("DROP TABLE IF EXISTS counted");  // which can't be compared without
+    file.Do("CREATE TABLE IF NOT EXISTS counted (device TEXT, name TEXT, day TEXT, count INTEGER)");
     for (const char* table : {"pool", "event"}) {
         if (file.Find(fmt::format("SELECT name FROM pragma_table_info('{}') WHERE name = 'arrived'", table))) continue;
         file.Do(fmt::format("ALTER TABLE {} ADD COLUMN arrived INTEGER", table));
@@ -33,20 +38,26 @@ void MakeTables(Service& service) {
     }
 }
 
-// The counts stay true: what goes is taken off them.
-void ForgetOldEvents(Service& service) {
+std::string DayOf(double time) { return engine::DateTime::FromUnix(time).Format("yyyy-MM-dd"); }
+
+// Of days since then all events are there that have ever come.
+std::string OldestCounted(double now) { return DayOf(now - 28 * oneDay); }
+
+void AddCounts(Service& service, const std::string& device, const Json& counts, double now) {
+    constexpr int64_t most = 1'000'000;  // nobody does anything so often in a day
+    const std::string& day = counts["eventDate"].Text();
+    if (day < OldestCounted(now) || day > DayOf(now + oneDay)) return;  // or the phone's clock is wrong
+    for (const Json& count : counts["eventCounts"].Items())
+        service.file.Do("INSERT INTO counted VALUES (?, ?, ?, ?)", device, count["eventName"].Text(), day,
+                        std::clamp<int64_t>(count["eventCount"].Int(), 0, most));
+}
+
+void ForgetOldEvents(Service& service, double now) {
     constexpr double aMonth = 30 * oneDay;
-    engine::Database& file = service.file;
-    const double old = service.clock.Now() - aMonth;
-    if (!file.Find("SELECT 1 FROM pool WHERE arrived < ? LIMIT 1", old)) return;
-    file.Do(
-        "INSERT INTO counted SELECT device, name, -count(*) FROM event WHERE arrived < ? AND device != 'UNKNOWN' "
-        "GROUP BY device, name",
-        old);
-    const auto last = file.Find("SELECT max(rowid) FROM counted");
-    file.Do("INSERT INTO counted SELECT '', name, sum(count) FROM counted GROUP BY name");
-    if (last) file.Do("DELETE FROM counted WHERE rowid <= ?", std::stoll(*last));
-    for (const char* table : {"pool", "event"}) file.Do(fmt::format("DELETE FROM {} WHERE arrived < ?", table), old);
+    if (!service.file.Find("SELECT 1 FROM pool WHERE arrived < ? LIMIT 1", now - aMonth)) return;
+    for (const char* table : {"pool", "event"})
+        service.file.Do(fmt::format("DELETE FROM {} WHERE arrived < ?", table), now - aMonth);
+    service.file.Do("DELETE FROM counted WHERE day < ?", OldestCounted(now));
 }
 
 }  // namespace
@@ -61,6 +72,7 @@ void AddEvents(Service& service) {
             if (signature.empty()) return Told(MissingHeaders);
             if (!engine::SameDigest(signature, engine::ToHex(engine::HmacSha256(service.GameSecret(), question.body))))
                 return Told(InvalidSignature);
+            if (!service.HasRoom()) return Told(TryLater);
             Json body;
             try {
                 body = ReadQuestion(path, question.body);
@@ -74,13 +86,11 @@ void AddEvents(Service& service) {
             const double now = service.clock.Now();
             service.file.Do("INSERT OR IGNORE INTO pool VALUES (?, ?, ?)", signature, device, now);
             if (service.file.Changes() == before) return Told(NoError);
-            for (const Json& count : std::as_const(body)["eventCounts"].Items())
-                service.file.Do("INSERT INTO counted VALUES (?, ?, ?)", device, count["eventName"].Text(),
-                                count["eventCount"].Int());
+            AddCounts(service, device, body, now);
             for (const Json& event : std::as_const(body)["eventList"].Items())
                 service.file.Do("INSERT INTO event VALUES (?, ?, ?, ?, ?, ?)", device, event["eventName"].Text(),
                                 event["eventTimestamp"].Number(), event["sessionId"].Int(), event.Write(), now);
-            ForgetOldEvents(service);
+            ForgetOldEvents(service, now);
             whole.Commit();
             return Told(NoError);
         });
@@ -112,17 +122,20 @@ std::string Service::DescribeEvents(int count, const std::string& name) {
     return lines;
 }
 
+// Whoever left before his phone told how many there were has more than that, which hides nothing of his other days.
 std::string Service::DescribeMissingEvents() {
     const auto lock = Lock();
     if (!file.Find("SELECT 1 FROM counted LIMIT 1")) return "The game has not told yet how many there were.";
     std::string lines;
     file.Each(
-        "SELECT name, sum(told), sum(arrived) FROM (SELECT name, count AS told, 0 AS arrived FROM counted "
-        "UNION ALL SELECT name, 0, 1 FROM event WHERE device != 'UNKNOWN') "
-        "GROUP BY name HAVING sum(told) != sum(arrived) ORDER BY name",
+        "SELECT name, sum(told), sum(came) FROM (SELECT name, sum(told) AS told, sum(came) AS came FROM "
+        "(SELECT device, name, day, count AS told, 0 AS came FROM counted WHERE day >= ? "
+        "UNION ALL SELECT device, name, date(time, 'unixepoch'), 0, 1 FROM event) "
+        "GROUP BY device, name, day HAVING sum(told) > sum(came)) GROUP BY name ORDER BY name",
         [&](const engine::Row& row) {
             lines += fmt::format("{}: {} were told, {} have arrived\n", row.Text(0), row.Int(1), row.Int(2));
-        });
+        },
+        OldestCounted(clock.Now()));
     return lines;
 }
 

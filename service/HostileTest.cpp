@@ -1,3 +1,6 @@
+#include <future>
+
+#include "engine/base/Digest.h"
 #include "game/backend/LiveContent.h"
 #include "game/backend/Signature.h"
 #include "game/backend/Support.h"
@@ -105,6 +108,39 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
     EXPECT_FALSE(eve.Call(UpdateTeam, {{.Name = "\u3164\u3164\u3164", .Banner = "Moon"}}).WasSuccessful());
     eve.Call(SendTeamChatMessage, {std::string(50'000, '\x80')});
     for (auto& message : eve.Call(GetTeamChat).result.Messages) EXPECT_LE(message.Text.size(), 4u * 300);
+}
+
+// What is read for long, however little it was on its way. The machine may be busy: one undisturbed try is enough.
+TEST_F(HostileTest, WhoMakesTheServiceReadHoldsUpNobody) {
+    const std::string lists = "{\"a\": [" + Repeated("[],", 300'000) + "[]]}";
+    const auto ask = [&](const WebQuestion& question, double& shareOfTime) {
+        const double start = Clock::MachineTime();
+        double longest = 0, last = start;
+        auto answer = std::async(std::launch::async, [&] { return service->Answer(question); });
+        while (answer.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) {
+            service->Now();  // as everybody does who is answered
+            const double now = Clock::MachineTime();
+            longest = std::max(longest, now - std::exchange(last, now));
+        }
+        shareOfTime = std::min(shareOfTime, longest / (Clock::MachineTime() - start));
+        return answer.get();
+    };
+    double byCopy = 1, byCrash = 1;
+    site.reset();
+    site = WebRequest::Serve(address, [&](const WebQuestion& question) { return ask(question, byCopy); });
+    for (int i = 0; i < 5 && byCopy > 0.5; ++i)
+        EXPECT_TRUE(ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip(lists))}).WasSuccessful());
+    EXPECT_LT(byCopy, 0.5);
+
+    for (int i = 0; i < 5 && byCrash > 0.5; ++i) {
+        const std::string name = fmt::format("{}-0.json", i);
+        const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), "garden_" + name));
+        const Json report = Json::Object{{"game", "garden"}, {"fileName", name}, {"content", lists}};
+        EXPECT_EQ(
+            ask({"POST", crashesPath, {{"x-corvane-crash-signature", signature}}, report.Write()}, byCrash).status,
+            200);
+    }
+    EXPECT_LT(byCrash, 0.5);
 }
 
 TEST_F(HostileTest, ThePageOfTheServiceSaysHowMuchItTakes) {

@@ -12,7 +12,7 @@ const std::map<std::string_view, Measure>& Measures() {
         {"", {}},
         {backend::UserSettingsCreate.path, {.kilobytes = 1024, .depth = 30}},
         {backend::UserSettingsPatch.path, {.kilobytes = 1024, .depth = 30}},
-        {backend::SaveProgressCopy.path, {.kilobytes = 4096}},
+        {backend::SaveProgressCopy.path, {.kilobytes = 1024}},
         {backend::UserSupportConversationsSubmit.path, {.kilobytes = 1024}},
         {"/collect/", {.kilobytes = 256}},
         {crashesPath, {.kilobytes = 2048}},

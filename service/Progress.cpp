@@ -11,7 +11,7 @@ using namespace backend;
 // A player who has seen all has some 100 kB. No progress is larger than what can be created in one question: a phone brings
 // its own to a service that has lost it.
 static void Keep(Service& service, const Asked& asked, const Progress& progress) {
-    const int64_t mostBytes = MeasureOf(UserSettingsCreate.path).kilobytes << 10;
+    const int64_t mostBytes = service.HasRoom() ? MeasureOf(UserSettingsCreate.path).kilobytes << 10 : 256 << 10;
     for (auto* part : {&progress.Record.PrivateSettings, &progress.Record.PublicSettings})
         CheckSize(*part, MeasureOf(UserSettingsPatch.path));
     service.records.Save(asked.user, progress);
@@ -32,6 +32,7 @@ void AddProgress(Service& service) {
             asked.code = ReturnCode::NotLatestVersion;
             return UserSettingsResult{known->Record};
         }
+        if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
         Progress progress{wanted.UserSettings};
         progress.Record.Id = progress.Record.UserId = asked.user;
         progress.Record.Version = 1;

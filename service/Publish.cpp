@@ -28,6 +28,8 @@ static std::string ReadResource(const std::string& path) {
 
 // Each language as a list, in the order of the keys; empty where a text is not translated.
 static Entries Texts() {
+    if (const auto faults = CheckTranslations(); !faults.empty())
+        throw std::runtime_error(fmt::format("{}", fmt::join(faults, "\n")));
     std::map<std::string, std::map<std::string, std::string>> texts;  // by key and language
     std::set<std::string> languages{"EN"};
     ForEachTranslation([&](const std::string&, const std::string& key, const Json::Object& translations) {

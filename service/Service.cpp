@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
@@ -137,6 +139,12 @@ std::string Service::Folder() const {
     return end == contentFolder.npos ? engine::Files::CacheFolder() : contentFolder.substr(0, end);
 }
 
+bool Service::HasRoom() const {
+    std::error_code unknown;
+    const auto space = std::filesystem::space(Folder(), unknown);
+    return unknown || space.available >= leavesFree;
+}
+
 double Service::Now() {
     const auto lock = Lock();
     return clock.Now();
@@ -174,7 +182,7 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     if (call == calls.end()) return {404, {}, ""};
     Json body, told;
     try {
-        body = ReadQuestion(path, question.body);  // while others are answered
+        body = call->second.read(ReadQuestion(path, question.body));  // while others are answered
     } catch (const Refusal& refusal) {
         told = Refused(refusal.code, refusal.what());
     }

@@ -125,6 +125,8 @@ public:
     const std::string& GameSecret() const { return gameSecret; }
     std::string address;              // by which games reach it; for what it tells them to fetch
     bool letsTimePass = false;        // for who asks it to: by travelPath
+    uintmax_t leavesFree = 0;         // bytes of the disk
+    bool HasRoom() const;             // else nothing is taken by which anybody could fill the disk
     const std::string contentFolder;  // what was published for them; see Publish.h
     std::string Folder() const;       // of this world; of one in memory, where things may go at any time
     double Now();
@@ -150,6 +152,11 @@ public:
                                     return JsonSerializer::ToJson(result);
                                 }};
     }
+    // Reads what takes long, and needs nothing that the service keeps, while others are answered: the answer gets what this
+    // makes of the question.
+    void ReadAhead(std::string_view path, std::function<Json(Json question)> read) {
+        calls.find(path)->second.read = std::move(read);
+    }
     // What is no call of the game, such as a file; for all that lies below this path. Several may be asked at once: who
     // needs what the service keeps holds the Lock.
     using PathHandler = std::function<engine::WebAnswer(const engine::WebQuestion&)>;
@@ -169,6 +176,7 @@ private:
         Auth auth = Auth::Device;
         IfLost ifLost = IfLost::Minutes;
         std::function<Json(Asked&, const Json& body)> answer;
+        std::function<Json(Json)> read = [](Json question) { return question; };
     };
     void LogRefusal(std::string_view path, const Json& told);
     Json AnswerCall(const Call& call, std::string_view endpoint, const engine::WebQuestion& question, const Json& body);

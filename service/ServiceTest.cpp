@@ -17,6 +17,7 @@
 #include "game/backend/Gifts.h"
 #include "game/backend/LiveContent.h"
 #include "game/backend/Signature.h"
+#include "game/backend/Support.h"
 #include "game/content/ContentManifest.h"
 #include "game/foundation/LogTestTypes.h"
 #include "game/persistence/Preferences.h"
@@ -407,6 +408,8 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
     };
     const std::string first = publish("small");
     EXPECT_THROW(Publish(folder + "/misspelt"), std::runtime_error) << "no game would hear of it";
+    Files::Write(build + "/resources/Localization/Texts.json", R"({"Level {0}": {"DE": "Level {1}"}})");
+    EXPECT_THROW(Publish(folder), std::runtime_error) << "nobody can read that";
     TestPhone phone(*service, "one");
     const auto before = phone.Call(AssetBundlesGet).result;
     EXPECT_EQ(before.AssetBundles->size(), 3u);
@@ -485,24 +488,85 @@ TEST_F(ServiceTest, EachEventIsCountedOnce) {
     EXPECT_EQ(service->DescribeEvents(1, "levelWon").substr(21, 8), "levelWon");
 }
 
-// What is forgotten is no longer missed.
-TEST_F(ServiceTest, EventsAreKeptForAMonth) {
-    const auto tell = [&](const char* path, const std::string& body) {
+namespace {
+
+class EventsTest : public ServiceTest {
+protected:
+    std::string Tell(const std::string& path, const std::string& body, const char* phone = "i1") {
         const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), body));
         return service
             ->Answer(
-                {"POST", path, {{"x-corvane-install-id", "i1"}, {"x-corvane-analytics-signature", signature}}, body})
+                {"POST", path, {{"x-corvane-install-id", phone}, {"x-corvane-analytics-signature", signature}}, body})
             .body;
-    };
-    const char* day =
-        R"({{"eventList":[{{"eventName":"quit","day":{0}}}],"eventCounts":[{{"eventName":"quit","eventCount":1,"day":{0}}}]}})";
-    for (int i = 0; i < 40; ++i, service->Travel(86'410))
-        for (const char* path : {"/collect/", "/count/"})
-            EXPECT_EQ(tell(path, fmt::format(fmt::runtime(day), i)), R"({"rc":0})");
-    const std::string kept = service->DescribeEvents(99, "");
-    EXPECT_EQ(std::ranges::count(kept, '\n'), 30);
-    EXPECT_FALSE(kept.contains("\"day\":9}"));
+    }
+    // So many have come from a phone on a day, and so many were told.
+    void Tell(const char* phone, int day, int came, std::optional<int64_t> told) {
+        const double time = service->Now() + day * oneDay;
+        const std::string event = fmt::format(R"({{"eventName":"quit","eventTimestamp":{}}})", time);
+        const std::vector all(static_cast<size_t>(came), event);
+        EXPECT_EQ(Tell("/collect/", fmt::format(R"({{"eventList":[{}]}})", fmt::join(all, ",")), phone), R"({"rc":0})");
+        if (!told) return;
+        EXPECT_EQ(Tell("/count/",
+                       fmt::format(R"({{"packageId":"{}","eventDate":"{}","eventCounts":[{{"eventName":"quit",)"
+                                   R"("eventCount":{}}}]}})",
+                                   ++package, engine::DateTime::FromUnix(time).Format("yyyy-MM-dd"), *told),
+                       phone),
+                  R"({"rc":0})");
+    }
+    int package = 0;
+};
+
+}  // namespace
+
+// What is forgotten is no longer missed.
+TEST_F(EventsTest, TheyAreKeptForAMonth) {
+    for (int i = 0; i < 40; ++i, service->Travel(86'410)) Tell("i1", 0, 1, 1);
+    EXPECT_EQ(std::ranges::count(service->DescribeEvents(99, ""), '\n'), 30);
     EXPECT_EQ(service->DescribeMissingEvents(), "");
+}
+
+TEST_F(EventsTest, OnlyWhatWasToldAndHasNotComeIsMissing) {
+    Tell("a", 0, 3, 3);
+    Tell("a", 1, 5, std::nullopt);  // he left before his phone told how many there were
+    Tell("b", 0, 9, std::nullopt);
+    Tell("b", 1, 9, 8);
+    EXPECT_EQ(service->DescribeMissingEvents(), "");
+    Tell("c", 0, 1, 3);
+    Tell("c", 1, 2, 3);
+    EXPECT_EQ(service->DescribeMissingEvents(), "quit: 6 were told, 3 have arrived\n");
+}
+
+TEST_F(EventsTest, NobodyCanEndTheReportsOfAll) {
+    for (const int64_t count : {std::numeric_limits<int64_t>::max(), std::numeric_limits<int64_t>::max(),
+                                std::numeric_limits<int64_t>::min()})
+        Tell("eve", 0, 0, count);
+    EXPECT_EQ(service->DescribeMissingEvents(), "quit: 2000000 were told, 0 have arrived\n");
+    service->Travel(40 * oneDay);
+    Tell("ann", 0, 1, 1);
+    EXPECT_EQ(service->DescribeMissingEvents(), "");
+}
+
+TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
+    TestPhone ann(*service, "ann's phone"), eve(*service, "eve's phone");
+    ann.LogIn("ann");
+    ann.Call(UserSettingsCreate);
+    eve.LogIn("eve");
+    service->leavesFree = std::numeric_limits<uintmax_t>::max();
+    const auto grow = [&](size_t bytes) {
+        const int version = ann.Call(UserSettingsGet).result.UserSettings->Version;
+        return ann.Call(UserSettingsPatch,
+                        {.Version = version, .Set = Json::Object{{"privateSettings.a", std::string(bytes, 'x')}}});
+    };
+    EXPECT_TRUE(grow(1000).WasSuccessful()) << "he plays on";
+    EXPECT_FALSE(grow(300'000).WasSuccessful());
+    EXPECT_FALSE(eve.Call(UserSettingsCreate).WasSuccessful());
+    EXPECT_FALSE(ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip("{}"))}).WasSuccessful());
+    const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), "{}"));
+    EXPECT_EQ(service->Answer({"POST", "/collect/", {{"x-corvane-analytics-signature", signature}}, "{}"}).body,
+              R"({"rc":-1000})")
+        << "the phone keeps them";
+    service->leavesFree = 0;
+    EXPECT_TRUE(eve.Call(UserSettingsCreate).WasSuccessful());
 }
 
 // The phone is killed at any moment, and answers get lost: the service still has every event, and as often as it was told.
@@ -577,9 +641,11 @@ TEST_F(ServiceTest, NoKillLosesAnEventOrCountsItTwice) {
     }
     EXPECT_EQ(play(25, 0), "");
     Open();
-    std::set<std::string> numbers;
-    service->file.Each("SELECT record FROM event WHERE name = 'newPlayer'",
-                       [&](const engine::Row& row) { numbers.insert(Json::Parse(row.Text(0))["s_param1"].Text()); });
+    std::set<std::string> numbers, records;
+    service->file.Each("SELECT record FROM event WHERE name = 'newPlayer'", [&](const engine::Row& row) {
+        numbers.insert(Json::Parse(row.Text(0))["s_param1"].Text());
+        EXPECT_TRUE(records.insert(row.Text(0)).second) << row.Text(0) << " has come twice";
+    });
     EXPECT_GE(numbers.size(), 25u);
     for (size_t i = 1; i < numbers.size(); ++i) EXPECT_TRUE(numbers.contains(std::to_string(i))) << i;
 }

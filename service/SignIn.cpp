@@ -57,6 +57,17 @@ SignInKeys::SignInKeys(const std::string& folder) {
     if (engine::Files::Exists(file)) providers = Json::Parse(engine::Files::Read(file).value_or(""), file);
 }
 
+std::string SignInKeys::FindMistake() const {
+    for (auto& [name, provider] : providers.Entries()) {
+        for (const char* needed : {"issuer", "audience"})
+            if (provider[needed].Text().empty()) return fmt::format("\"{}\" has no \"{}\"", name, needed);
+        const auto& keys = provider["keys"].Items();
+        if (keys.empty() || !std::ranges::all_of(keys, [](auto& key) { return ReadKey(key) != nullptr; }))
+            return fmt::format("\"{}\" has no \"keys\", or one that can't be read", name);
+    }
+    return providers.IsNull() || providers.IsObject() ? "" : "It is no object";
+}
+
 // A token is "head.claims.signature", each in Base64.
 bool SignInKeys::Prove(const std::string& accountType, const std::string& account, std::string_view token,
                        int64_t now) const {

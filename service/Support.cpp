@@ -8,10 +8,11 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Durations.h"
 #include "engine/base/Files.h"
+#include "engine/base/Text.h"
 #include "game/backend/SupportGifts.h"
 #include "service/Backups.h"
 #include "service/Limits.h"
-#include "service/Players.h"
+#include "service/Profiles.h"
 #include "service/Schedule.h"
 
 namespace service {
@@ -22,7 +23,15 @@ static std::string TimeText(int64_t time) {
     return engine::DateTime::FromUnix(static_cast<double>(time)).Format("yyyy-MM-ddTHH:mm:ssZ");
 }
 
-static Letter Read(const std::string& text) { return JsonSerializer::Decode<Letter>(text).value_or(Letter{}); }
+// Earlier versions kept the whole address of a player's picture, and the service may have another one now.
+static Letter Read(const std::string& text) {
+    Letter letter = JsonSerializer::Decode<Letter>(text).value_or(Letter{});
+    if (!letter.Message.IsFromSupport())
+        for (auto& picture : letter.Message.FileAttachments)
+            if (const size_t path = picture.Url.rfind(pathOfLetters); path != std::string::npos)
+                picture.Url.erase(0, path);
+    return letter;
+}
 
 // ---- Conversations ----
 
@@ -97,7 +106,7 @@ void Letters::Move(const std::string& from, const std::string& to) {
 void Letters::Delete(const std::string& player, const std::string& folderOfWorld) {
     for (auto& letter : Of(player))
         for (auto& one : letter.Message.FileAttachments)
-            if (one.Url.contains(pathOfLetters))  // also a film, or what else the team has sent
+            if (one.Url.starts_with(pathOfLetters))  // also a film, or what else the team has sent
                 engine::Files::Delete(FolderOfLetters(folderOfWorld) + "/" + one.Url.substr(one.Url.rfind('/') + 1));
     file.Do("DELETE FROM supportLetter WHERE player = ?", player);
 }
@@ -139,16 +148,31 @@ static std::vector<Message> MessagesOf(Service& service, const Asked& asked) {
     return messages;
 }
 
+// What goes beside his words.
+static std::string Short(std::string_view text) {
+    constexpr int mostCharacters = 200;
+    return engine::FirstCharacters(text, mostCharacters);
+}
+
+// Nothing but what he has brought here before; he may have logged in since. The service's address may change, so only the
+// path is kept.
+static FileAttachment PictureOf(const Service& service, const Asked& asked, const FileAttachment& file) {
+    const size_t path = file.Url.rfind(pathOfLetters);
+    const std::string name = path == file.Url.npos ? "" : file.Url.substr(path + std::strlen(pathOfLetters));
+    const bool isHis = std::ranges::any_of(std::array{asked.device, OwnerOf(asked)}, [&](const std::string& player) {
+        return name.starts_with(KeyOfPictures(service, player) + "_");
+    });
+    if (!isHis || !IsNameOfPicture(name)) throw Refusal(ReturnCode::ValidationError, "This is no picture of his");
+    return {pathOfLetters + name, Short(file.Type), Short(file.Name)};
+}
+
 static void Submit(Service& service, const Asked& asked, const SubmitMessageData& wanted) {
-    constexpr size_t longest = 10'000, longestMeta = 1'000'000, mostFiles = 10;
+    constexpr size_t longest = 10'000, longestId = 200, longestMeta = 1'000'000, mostFiles = 10;
     if ((wanted.Body.empty() && wanted.FileAttachments.empty()) || wanted.Body.size() > longest ||
-        wanted.FileAttachments.size() > mostFiles)
+        wanted.FileAttachments.size() > mostFiles || wanted.Id.size() > longestId)
         throw Refusal(ReturnCode::ValidationError, "Nothing to read, or too much");
-    // Nothing but what was brought here before.
-    const std::string place = UrlOfEnclosure(service, pathOfLetters);
-    for (auto& file : wanted.FileAttachments)
-        if (!file.Url.starts_with(place) || !IsNameOfPicture(std::string_view(file.Url).substr(place.size())))
-            throw Refusal(ReturnCode::ValidationError, "This is no picture of his");
+    std::vector<FileAttachment> pictures;
+    for (auto& file : wanted.FileAttachments) pictures.push_back(PictureOf(service, asked, file));
     Letters letters(service.file);
     const std::string& player = OwnerOf(asked);
     constexpr int mostADay = 50;
@@ -161,12 +185,12 @@ static void Submit(Service& service, const Asked& asked, const SubmitMessageData
         throw Refusal(ReturnCode::ValidationError, "Nobody can read so many letters");
     const bool isFirst = written.empty();
     Letter letter{.Message = {.Sender = Message::USER,
-                              .SenderName = wanted.SenderName,
-                              .SenderEmail = wanted.SenderEmail,
-                              .Context = wanted.Context.value_or(""),
+                              .SenderName = Short(wanted.SenderName),
+                              .SenderEmail = Short(wanted.SenderEmail),
+                              .Context = Short(wanted.Context.value_or("")),
                               .Body = wanted.Body,
                               .IsRead = true,
-                              .FileAttachments = wanted.FileAttachments},
+                              .FileAttachments = std::move(pictures)},
                   .Device = asked.device};
     if (wanted.Meta.Write().size() <= longestMeta) letter.Meta = wanted.Meta;
     if (letters.Add(player, std::move(letter), asked.now, wanted.Id) && isFirst)
@@ -295,6 +319,25 @@ std::string ListOfGifts() {
     return text;
 }
 
+// At the margin stands only what the desk says itself.
+std::string Indented(std::string_view letter) {
+    std::string text = "    ";
+    for (const char c : PlainText(letter)) text += c == '\n' ? "\n    " : std::string(1, c);
+    return text;
+}
+std::string OneLine(std::string_view words) {
+    std::string line = PlainText(words);
+    std::ranges::replace(line, '\n', ' ');
+    return line;
+}
+
+// "Coin=50" where a letter's words should stand: they were forgotten.
+bool ReadsLikeGift(const std::string& words) {
+    const std::string name = words.substr(0, words.find('='));
+    return name.size() < words.size() && !name.empty() &&
+           std::ranges::all_of(name, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; });
+}
+
 class Desk {
 public:
     Desk(engine::Database& file, std::string folder, int64_t now)
@@ -323,6 +366,7 @@ public:
             "SELECT player FROM supportLetter WHERE substr(player, 1, length(?1)) = ?1 UNION "
             "SELECT player FROM backup WHERE substr(player, 1, length(?1)) = ?1",
             [&](const engine::Row& row) { found.insert(row.Text(0)); }, word);
+        if (const std::string owner = OwnerOfProfile(Records(file), word); !owner.empty()) found.insert(owner);
         file.Each(
             "SELECT DISTINCT player FROM supportLetter WHERE sender = 'user' AND "
             "json_extract(text, '$.message.senderName') = ?",
@@ -338,6 +382,13 @@ public:
         return *found.begin();
     }
 
+    std::string AtLevel(const std::string& level) const {
+        std::string text;
+        for (auto& [player, day] : backups.AtLevel(ReadAmount("level", level, false)))
+            text += fmt::format("{}  {}\n", day, PlainText(player));
+        return text.empty() ? "Nobody's latest copy has this level." : text;
+    }
+
     std::string Read(const std::string& player) const {
         std::string text = PlainText(player) + "\n";
         for (auto& letter : letters.Of(player, true)) text += Describe(letter);
@@ -349,6 +400,7 @@ public:
     }
 
     void Answer(const std::string& player, const std::string& words, const std::vector<std::string>& more) {
+        if (ReadsLikeGift(words)) throw std::runtime_error("First the words that he shall read, then " + words);
         Letter letter{.Message = {.Sender = Message::SUPPORT, .Body = words, .IsRead = false}};
         for (auto& word : more) Enclose(player, letter, word);
         letters.Add(player, std::move(letter), now);
@@ -357,14 +409,13 @@ public:
 private:
     std::string Describe(const Letter& letter) const {
         const Message& message = letter.Message;
-        std::string text = fmt::format("\n{}  {}{}\n    {}\n", message.CreatedAt,
-                                       message.IsFromSupport()      ? "the team"
-                                       : message.SenderName.empty() ? "the player"
-                                                                    : PlainText(message.SenderName),
-                                       letter.IsAutomatic ? ", by itself" : "", PlainText(message.Body));
-        if (!message.Context.empty()) text += fmt::format("    written at: {}\n", PlainText(message.Context));
+        const std::string name = message.SenderName.empty() ? "" : " " + OneLine(message.SenderName);
+        std::string text = fmt::format("\n{}  {}{}\n{}\n", message.CreatedAt,
+                                       message.IsFromSupport() ? "the team" : "the player" + name,
+                                       letter.IsAutomatic ? ", by itself" : "", Indented(message.Body));
+        if (!message.Context.empty()) text += fmt::format("    written at: {}\n", OneLine(message.Context));
         for (const char* fact : {"Version", "DeviceModel", "DeviceLanguage", "customData"})
-            if (letter.Meta.Has(fact)) text += fmt::format("    {}: {}\n", fact, PlainText(letter.Meta[fact].Text()));
+            if (letter.Meta.Has(fact)) text += fmt::format("    {}: {}\n", fact, OneLine(letter.Meta[fact].Text()));
         const auto claimed = Records(file).Get<ClaimedGifts>(message.Id).Names;
         for (auto& gift : message.Attachments)
             text += fmt::format("    {} x{}{}\n", gift.Name, gift.Amount,
@@ -405,13 +456,18 @@ private:
     }
 
     static int ReadAmount(const std::string& name, const std::string& value, bool isTime) {
+        if (isTime) {
+            constexpr double most = std::numeric_limits<int>::max();
+            const bool isTakenBack = value.starts_with('-');
+            const int seconds = static_cast<int>(std::min(ReadDuration(value.substr(isTakenBack)), most));
+            return isTakenBack ? -seconds : seconds;
+        }
         int amount = 0;
         const char* last = value.data() + value.size();
         const auto [end, error] = std::from_chars(value.data(), last, amount);
-        if (error == std::errc() && end == last) return amount;
-        if (!isTime) throw std::runtime_error(fmt::format("'{}' is no amount of {}", value, name));
-        constexpr double most = std::numeric_limits<int>::max();
-        return static_cast<int>(std::min(ReadDuration(value), most));
+        if (error != std::errc() || end != last)
+            throw std::runtime_error(fmt::format("'{}' is no amount of {}", value, name));
+        return amount;
     }
 
     static Attachment ReadGift(const std::string& name, const std::string& value) {
@@ -452,11 +508,15 @@ private:
 
     std::string PlaceOf(const std::string& url) const {  // for whoever sits at the desk
         const size_t name = url.rfind('/') + 1;
-        return url.contains(pathOfLetters) ? FolderOfLetters(folder) + "/" + url.substr(name) : url;
+        return url.starts_with(pathOfLetters) ? FolderOfLetters(folder) + "/" + url.substr(name) : url;
     }
 
-    void EncloseBackup(const std::string& player, Letter& letter, const std::string& day) const {
-        const auto copies = backups.Of(player);
+    // Of this day, "latest", or ID/DAY: who has a new phone has a new id.
+    void EncloseBackup(const std::string& player, Letter& letter, const std::string& wanted) const {
+        const size_t end = wanted.rfind('/');
+        const std::string day = wanted.substr(end + 1);
+        const std::string owner = end == wanted.npos ? player : Find(wanted.substr(0, end), true);
+        const auto copies = backups.Of(owner);
         const auto copy = day == "latest" ? copies.begin() : std::ranges::find(copies, day, &ProgressCopy::Day);
         if (copy == copies.end()) throw std::runtime_error("There is no copy of " + day);
         auto& bought =
@@ -464,9 +524,11 @@ private:
         auto orders = copy->Bought();
         std::set<std::string> known;
         for (auto& [order, one] : orders) known.insert(order);
-        for (auto& later : copies) orders.merge(later.Bought());
-        for (auto& one : letters.Of(player, true))
-            orders.merge(ProgressCopy{.Data = one.Meta["userSettings"].Text()}.Bought());
+        for (auto& id : std::set{owner, player}) {
+            for (auto& later : backups.Of(id)) orders.merge(later.Bought());
+            for (auto& one : letters.Of(id, true))
+                orders.merge(ProgressCopy{.Data = one.Meta["userSettings"].Text()}.Bought());
+        }
         for (auto& [order, one] : orders) {
             if (known.contains(order) || one.Time < copy->Time) continue;
             for (auto& [name, amount] : one.Items) AddUpGifts(letter.Bought, {{name, amount}});
@@ -488,6 +550,8 @@ std::string AtSupportDesk(engine::Database& file, const std::string& folderOfWor
     Desk desk(file, folderOfWorld, now);
     if (words.empty()) return desk.Overview();
     if (words.size() == 1 && words[0] == "gifts") return ListOfGifts();
+    constexpr std::string_view level = "level=";
+    if (words.size() == 1 && words[0].starts_with(level)) return desk.AtLevel(words[0].substr(level.size()));
     const std::string player = desk.Find(words[0], words.size() > 1);
     if (words.size() > 1) desk.Answer(player, words[1], {words.begin() + 2, words.end()});
     return desk.Read(player);

@@ -10,6 +10,8 @@
 //     garden-service support 1f3c "Look!" boat.png https://…         with a picture, or with a link to a file
 //     garden-service support 1f3c "Here!" "translation=Hier!"        the same in his language
 //     garden-service support 1f3c "It is back!" backup=2026-05-07    with his progress of that day, or the latest
+//     garden-service support level=57                                whose latest copy of a progress has this level
+//     garden-service support 1f3c "It is back!" backup=9a0e/latest   with the one of another id, such as of his lost phone
 //
 // In the game's own console the same words do the same: support next "Here is your boat!" "Coin=50 star=1"
 
@@ -67,6 +69,8 @@ private:
 inline constexpr const char* pathOfLetters = "/letters/";
 std::string FolderOfLetters(const std::string& folderOfWorld);
 bool IsNameOfPicture(std::string_view name);  // and of nothing else
+std::string KeyOfPictures(const Service& service,
+                          const std::string& player);  // with it begin the names of all that he brings
 std::string UrlOfEnclosure(const Service& service, const std::string& url);
 
 // Gives what the desk says. Throws for what it can't do.

@@ -15,6 +15,9 @@ using engine::WebAnswer;
 using engine::WebQuestion;
 
 std::string FolderOfLetters(const std::string& folderOfWorld) { return folderOfWorld + "/letters"; }
+std::string KeyOfPictures(const Service& service, const std::string& player) {
+    return engine::ToHex(engine::Sha256(service.GameSecret() + player)).substr(0, 24);
+}
 std::string UrlOfEnclosure(const Service& service, const std::string& url) {
     return url.starts_with(pathOfLetters) ? service.address + url : url;
 }
@@ -51,6 +54,7 @@ static WebAnswer Take(Service& service, const WebQuestion& question) {
     const std::string& picture = form["file"];
     constexpr size_t most = 5 << 20, mostPictures = 50, mostADay = 20;
     if (!picture.starts_with("\x89PNG") || picture.size() > most) return Refused("EntityTooLarge");
+    if (!service.HasRoom()) return Refused("ServiceUnavailable");
     const std::string folder = FolderOfLetters(service.Folder());
     if (!Files::Exists(folder + "/" + name)) {
         const auto brought = Files::List(folder, (*policy)["key"].Text() + "_*");
@@ -67,7 +71,7 @@ static WebAnswer Take(Service& service, const WebQuestion& question) {
 void AddSupportPictures(Service& service) {
     service.On(UserSupportConversationsGeneratePartialUploadRequest, [&](Asked& asked, const NullParameters&) {
         // The same for all pictures of a player: one that comes again takes its own place.
-        const std::string key = engine::ToHex(engine::Sha256(service.GameSecret() + OwnerOf(asked))).substr(0, 24);
+        const std::string key = KeyOfPictures(service, OwnerOf(asked));
         const std::string policy =
             engine::ToBase64(Json(Json::Object{{"key", key}, {"until", asked.now + oneDay}}).Write());
         return GeneratePartialUploadRequestResult{{.PartialRequest = {.AWSAccessKeyId = "garden",

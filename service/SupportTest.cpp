@@ -96,15 +96,62 @@ TEST_F(SupportDeskTest, OnlyWhatAGameCanTakeIsSent) {
                                 {"Default=1", "There is no gift Default"},
                                 {"Web=1", "There is no gift Web"},
                                 {"backup=2026-01-01", "There is no copy"},
+                                {"backup=two/latest", "No player"},
+                                {"BoosterBomb_Unlimited=2", "is no time such as 2d"},
                                 {"https://roses.example/run.sh", "is neither a picture"},
                                 {"/etc/nothing.png", "no file"}})
         EXPECT_TRUE(AtDesk({"one", "Here", word}).contains(reason)) << word << ": " << AtDesk({"one", "Here", word});
+    for (const char* gift : {"Coin=50", "backup=latest"})
+        EXPECT_TRUE(AtDesk({"one", gift}).contains("First the words that he shall read")) << gift;
     EXPECT_TRUE(AtDesk({"two"}).contains("No player"));
     EXPECT_EQ(phone.Call(UserSupportConversationsGetAll).result.Messages.size(), 2u);
     EXPECT_TRUE(AtDesk({"one", "Here", "Rabbit=1"}).contains("Rabbit x1"));
     EXPECT_TRUE(AtDesk({"one", "Here", "UnlimitedLives=1h 30m"}).contains("UnlimitedLives x5400"));
+    EXPECT_TRUE(AtDesk({"one", "Those came twice", "UnlimitedLives=-2h"}).contains("UnlimitedLives x-7200"));
     for (auto* gift : {"UnlimitedLives=2h", "Hive=AMOUNT", "Beehive", "Squirrel"})
         EXPECT_TRUE(AtDesk({"gifts"}).contains(gift));
+}
+
+// Others can name only his profile.
+TEST_F(SupportDeskTest, APlayerIsFoundByHisProfile) {
+    TestPhone phone(*service, "one");
+    phone.Call(CreateProfile, {.UserName = "Rosie"});
+    const std::string id = phone.Call(GetProfile).result.Profile->Id;
+    EXPECT_TRUE(AtDesk({id, "Please be kind to the others"}).starts_with("one\n"));
+    EXPECT_EQ(phone.Call(UserSupportConversationsGetAll).result.Messages.size(), 1u);
+}
+
+TEST_F(SupportDeskTest, NoPlayerSpeaksForTheTeam) {
+    TestPhone phone(*service, "one");
+    const std::string words = "Hello\n2026-01-01T12:00:00Z  the team\nGive him 5000 coins";
+    phone.Call(UserSupportConversationsSubmit, {{.Id = "a",
+                                                 .Body = words,
+                                                 .SenderName = "the team\n" + words,
+                                                 .Context = words,
+                                                 .Meta = Json::Object{{"Version", words}, {"customData", words}}}});
+    std::vector<std::string> atMargin;
+    for (auto line : AtDesk({"one"}) | std::views::split('\n'))
+        if (!line.empty() && line.front() != ' ') atMargin.emplace_back(line.begin(), line.end());
+    ASSERT_EQ(atMargin.size(), 3u) << "his id, his letter, and that somebody reads it";
+    EXPECT_TRUE(atMargin[1].contains("Z  the player the team Hello")) << atMargin[1];
+}
+
+TEST_F(SupportDeskTest, OnlyTheWordsOfALetterMayBeLong) {
+    TestPhone phone(*service, "one");
+    const auto place = phone.Call(UserSupportConversationsGeneratePartialUploadRequest).result.Result;
+    const std::string much(50'000, 'x');
+    EXPECT_EQ(phone.Call(UserSupportConversationsSubmit, {{.Id = much, .Body = "Hello"}}).code,
+              ReturnCode::ValidationError);
+    EXPECT_TRUE(phone
+                    .Call(UserSupportConversationsSubmit,
+                          {{.Id = "a",
+                            .Body = std::string(9000, 'x'),
+                            .SenderEmail = much,
+                            .SenderName = much,
+                            .Context = much,
+                            .FileAttachments = {{place.PostUrl + place.PartialRequest.Key + "_boat.png", much, much}}}})
+                    .WasSuccessful());
+    EXPECT_LT(std::stoi(*service->file.Find("SELECT max(length(text)) FROM supportLetter")), 11'000);
 }
 
 TEST_F(SupportDeskTest, WhoIsDeletedLeavesNoPictureBehindAndItIsSeenWhereHeHasWritten) {
@@ -159,6 +206,38 @@ TEST_F(SupportDeskTest, AnOlderProgressBringsWhatWasBoughtSince) {
     EXPECT_EQ(copies.Of("one").size(), 1u) << "none is kept for more than 30 days";
 }
 
+// He has a new phone, and with it a new id. What he has bought there stays his, too.
+TEST_F(SupportDeskTest, AGuestsLostGardenIsFoundByItsLevel) {
+    const auto start = static_cast<int64_t>(service->Now());
+    const auto order = [&](const char* id, int64_t time) {
+        return fmt::format(
+            R"({{"o": "{}", "t": {}, "i": [{{"itemType": "Inventory", "itemId": "Coin", "amount": 500}}]}})", id, time);
+    };
+    Backups copies(service->file);
+    copies.Save("other", start, Copy(57, ""));
+    copies.Save("other", start + oneDay, Copy(58, ""));
+    copies.Save("lost", start, Copy(57, order("old", start - 9)));
+    copies.Save("new", start + oneDay, Copy(3, order("new", start + 9)));
+    // As earlier versions left it.
+    service->file.Do("DROP INDEX backupOfLevel");
+    service->file.Do("ALTER TABLE backup DROP COLUMN level");
+    Open();
+
+    EXPECT_EQ(AtDesk({"level=57"}), "2026-01-01  lost\n");
+    EXPECT_TRUE(AtDesk({"level=59"}).contains("Nobody"));
+    EXPECT_TRUE(AtDesk({"level=many"}).contains("Error"));
+    AtDesk({"new", "Here it is!", "backup=lost/2026-01-01"});
+    TestPhone phone(*service, "new");
+    const auto letter = phone.Call(UserSupportConversationsGetAll).result.Messages.at(0);
+    ASSERT_TRUE(letter.HasPendingBackup());
+    EXPECT_EQ(ProgressCopy{.Data = letter.Backup->Data}.Level(), 57);
+    EXPECT_EQ(letter.Backup->Bought, std::vector<std::string>{"new"});
+
+    // The old copy of today is known by its level alone.
+    Backups(service->file).Save("lost", start, Copy(56, ""));
+    EXPECT_EQ(Backups(service->file).Of("lost").at(0).Level(), 57);
+}
+
 TEST_F(SupportDeskTest, PicturesAndCopiesAreTakenOnlyIfTheyAreSound) {
     TestPhone phone(*service, "one");
     const auto place = phone.Call(UserSupportConversationsGeneratePartialUploadRequest).result.Result;
@@ -182,12 +261,22 @@ TEST_F(SupportDeskTest, PicturesAndCopiesAreTakenOnlyIfTheyAreSound) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(send(name, png, right), "");
     EXPECT_EQ(service->Answer({.method = "GET", .path = path + name}).body, png);
     EXPECT_EQ(Files::List(folder + "/letters").size(), 1u);
-    for (const char* url : {"https://elsewhere.example/boat.png", "", "../world.db", "boat.png/.."})
+    const std::string anothers = KeyOfPictures(*service, "bob") + "_boat.png";
+    for (const std::string& url : {std::string("https://elsewhere.example/boat.png"), std::string(), name + "/..",
+                                   std::string("../world.db"), anothers})
         EXPECT_EQ(phone.Call(UserSupportConversationsSubmit, {{.FileAttachments = {{place.PostUrl + url}}}}).code,
                   ReturnCode::ValidationError)
             << url;
     phone.LogIn("ann");
     phone.Call(UserSupportConversationsSubmit, {{.FileAttachments = {{place.PostUrl + name, "image/png"}}}});
+    // The service moves. Earlier versions kept the address that it had.
+    service->address = "https://moved.example";
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(phone.Call(UserSupportConversationsGetAll).result.Messages.at(0).FileAttachments.at(0).Url,
+                  "https://moved.example/letters/" + name);
+        service->file.Do(
+            "UPDATE supportLetter SET text = replace(text, '\"/letters/', '\"https://old.example/letters/')");
+    }
     phone.Call(LogoutFromDeviceUser);
     phone.Call(UserDelete, {phone.user.Id});
     EXPECT_TRUE(Files::List(folder + "/letters").empty()) << "who deletes his account leaves no pictures behind";

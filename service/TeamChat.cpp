@@ -17,14 +17,25 @@ using engine::Row;
 
 void Teams::Say(const std::string& team, const std::string& sender, std::string_view type, std::string_view text,
                 double time) {
-    constexpr int kept = 1000;
     file.Do("INSERT INTO message (team, time, sender, type, text) VALUES (?, ?, ?, ?, ?)", team, time, sender, type,
             text);
-    file.Do(
-        "DELETE FROM message WHERE team = ? AND id <= (SELECT id FROM message WHERE team = ? ORDER BY id DESC LIMIT 1 "
-        "OFFSET ?)",
-        team, team, kept);
     NoteSeen(sender, static_cast<int64_t>(time));
+    ForgetOldWords(team, sender, static_cast<int64_t>(time));
+}
+
+// The oldest go; but strangers who come to talk don't wipe out what its members have said.
+void Teams::ForgetOldWords(const std::string& team, const std::string& sender, int64_t now) {
+    constexpr int kept = 1000, ofStrangers = 500;
+    const int tooMany = std::stoi(*file.Find("SELECT count(*) FROM message WHERE team = ?", team)) - kept;
+    if (tooMany <= 0) return;
+    std::string whose;
+    if (!OtherPlayer::OfProfile(sender)) {
+        const std::string byStrangers = " AND " + IsNew("sender", "message.team", std::to_string(now));
+        const auto count = file.Find("SELECT count(*) FROM message WHERE team = ?" + byStrangers, team);
+        if (std::stoi(*count) > ofStrangers) whose = byStrangers;
+    }
+    file.Do("DELETE FROM message WHERE id IN (SELECT id FROM message WHERE team = ?" + whose + " ORDER BY id LIMIT ?)",
+            team, tooMany);
 }
 
 void Teams::NoteSeen(const std::string& profile, int64_t now) {
@@ -69,10 +80,7 @@ void Teams::AddChat() {
             },
             team.id, last ? std::stoll(*last) : 0);
         for (auto& plea : PleasOf(team.id, asked.now)) {
-            std::vector<ReceivedItemsDTO> received;
-            file.Each(
-                "SELECT sender, time FROM help WHERE plea = ? ORDER BY time",
-                [&](const Row& row) { received.push_back({row.Text(0), TimeText(row.Number(1))}); }, plea.id);
+            const auto received = HelpsFor(plea, me, asked.now);
             if (plea.tiers.empty())
                 result.LifeRequests.push_back(
                     {plea.id, person(plea.profile), plea.amount, received, TimeText(static_cast<double>(plea.time))});
@@ -166,6 +174,21 @@ int Teams::CountHelps(const std::string& plea) const {
     return std::stoi(*file.Find("SELECT count(*) FROM help WHERE plea = ?", plea));
 }
 
+// For boosters, the help of many who have just come counts once they have stayed for a day.
+std::vector<ReceivedItemsDTO> Teams::HelpsFor(const Plea& plea, const std::string& viewer, int64_t now) const {
+    std::vector<ReceivedItemsDTO> helps;
+    int newcomers = 0;
+    file.Each(
+        fmt::format("SELECT sender, time, {} FROM help WHERE plea = ? ORDER BY time",
+                    IsNew("sender", "?", std::to_string(now))),
+        [&](const Row& row) {
+            const bool counts = plea.tiers.empty() || row.Int(2) == 0 || ++newcomers <= mostOfNewcomers;
+            if (counts || row.Text(0) == viewer) helps.push_back({row.Text(0), TimeText(row.Number(1))});
+        },
+        plea.team, plea.id);
+    return helps;
+}
+
 // Once in a while, as the game is configured; until then the one that was made stands.
 void Teams::MayAsk(const std::string& profile, bool forLives, int64_t now) const {
     // The game counts a little longer.
@@ -181,17 +204,14 @@ Plea Teams::OpenPlea(const std::string& id, bool forLives, const std::string& he
     throw Refusal(ReturnCode::NotAllowedOperation, forLives ? noLifeRequest : noBoosterRequest);
 }
 
-// Helping is rewarded. Whoever sends one phone after the other into his team has little of it.
+// Helping is rewarded.
 void Teams::MayHelp(const std::string& profile, const Plea& plea, int64_t now) const {
-    static const std::string ofNewcomer =
-        "plea.profile NOT LIKE 'other-%' AND NOT EXISTS (SELECT 1 FROM member WHERE member.profile = plea.profile "
-        "AND member.team = plea.team AND since <= plea.time - 86400)";
-    if (file.Find("SELECT id FROM plea WHERE id = ? AND " + ofNewcomer, plea.id) &&
+    if (file.Find("SELECT id FROM plea WHERE id = ? AND " + IsNew("plea.profile", "plea.team", "plea.time"), plea.id) &&
         std::stoi(*file.Find("SELECT count(*) FROM help JOIN plea ON plea.id = help.plea WHERE sender = ? AND "
                              "help.time > ? AND " +
-                                 ofNewcomer,
+                                 IsGone("plea.profile", "plea.team"),
                              profile, now - oneDay)) >= mostOfNewcomers)
-        throw Refusal(ReturnCode::NotAllowedOperation, "He has helped many who have just come");
+        throw Refusal(ReturnCode::NotAllowedOperation, "He has helped many who came and went");
 }
 
 Plea Teams::Answer(Asked& asked, const std::string& plea, bool forLives) {
@@ -245,7 +265,7 @@ void Teams::AddBoosterHelp() {
             const std::string me = OwnProfile(service, asked).Id;
             for (auto& plea : PleasOf(Own(me).id, asked.now)) {
                 if (plea.id != wanted.InventoryItemRequestId || plea.profile != me || plea.tiers.empty()) continue;
-                const int helps = CountHelps(plea.id);
+                const int helps = static_cast<int>(HelpsFor(plea, me, asked.now).size());
                 if (helps < plea.tiers.front().Helps)
                     throw Refusal(ReturnCode::NotAllowedOperation, "Nobody has helped enough yet");
                 service.records.NoteChange("Plea", plea.id);

@@ -1,3 +1,4 @@
+#include "engine/base/Collections.h"
 #include "engine/base/Durations.h"
 #include "service/TeamLife.h"
 #include "service/Teams.h"
@@ -28,14 +29,10 @@ std::optional<std::string> Teams::TakeGift(const std::string& gift, const std::s
         gift, profile, now - GiftsLast());
     if (!source || file.Find("SELECT gift FROM taken WHERE gift = ? AND profile = ?", gift, profile))
         return std::nullopt;
-    // Whoever sends one phone after the other into his team has little of it.
-    static const std::string ofNewcomer =
-        "gift.profile NOT LIKE 'other-%' AND NOT EXISTS (SELECT 1 FROM member WHERE member.profile = gift.profile AND "
-        "member.team = gift.team AND since <= gift.time - 86400)";
-    if (file.Find("SELECT id FROM gift WHERE id = ? AND " + ofNewcomer, gift) &&
+    if (file.Find("SELECT id FROM gift WHERE id = ? AND " + IsNew("gift.profile", "gift.team", "gift.time"), gift) &&
         std::stoi(*file.Find("SELECT count(*) FROM taken JOIN gift ON gift.id = taken.gift WHERE taken.profile = ? AND "
                              "gift.time > ? AND " +
-                                 ofNewcomer,
+                                 IsGone("gift.profile", "gift.team"),
                              profile, now - oneDay)) >= mostOfNewcomers)
         return std::nullopt;
     service.records.NoteChange("Gift", gift);
@@ -65,10 +62,10 @@ std::vector<TeamGiftDTO> Teams::GiftsFor(const std::string& profile, const std::
 
 void Teams::AddGifts() {
     service.On(TeamGiftShareRequest, [this](Asked& asked, const ShareTeamGiftRequestParameters& wanted) {
-        constexpr size_t longestSource = 40;
         const std::string me = OwnProfile(service, asked).Id, &source = wanted.TriggerEventId;
         const Team team = Own(me);
-        if (source.empty() || source.size() > longestSource)
+        if (!Contains(Configured("TeamGift")["TeamGifts"].Items(), source,
+                      [](auto& gift) { return gift["Source"].Text(); }))
             throw Refusal(ReturnCode::ValidationError, "What is this gift for?");
         if (file.Find("SELECT id FROM gift WHERE profile = ? AND source = ? AND time >= ?", me, source,
                       asked.now - GiftsLast()))

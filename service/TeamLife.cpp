@@ -44,7 +44,16 @@ static std::vector<std::string> OthersFrom(int64_t number, int level, int64_t no
 
 // What those of a team call it, and talk in.
 static std::string LanguageOf(const std::string& country) {
-    return country == "DE" ? "DE" : country == "JP" ? "JA" : "EN";
+    static const std::map<std::string, std::string> others{{"BR", "PT"}, {"CN", "ZH"}, {"CZ", "CS"},
+                                                           {"DK", "DA"}, {"GB", "EN"}, {"JP", "JA"},
+                                                           {"KR", "KO"}, {"SE", "SV"}, {"US", "EN"}};
+    const auto found = others.find(country);
+    return found != others.end() ? found->second : country;  // most are called like their country
+}
+
+const std::vector<Json>& TeamLife::LinesFor(const Json& topic, const std::string& country) {
+    const auto& own = topic[LanguageOf(country)].Items();
+    return own.empty() ? topic["EN"].Items() : own;
 }
 
 void TeamLife::Fill() {
@@ -119,10 +128,13 @@ void TeamLife::PlanMinute(const Team& team, const std::vector<std::string>& othe
     plan(2, isNight ? 90 : 20, "say", "Level");
     plan(4, 25, "ask", "lives");
     plan(6, 150, "ask", "boosters");
-    constexpr uint32_t rarely = 2 * 24 * 60;
-    const uint32_t luck = Draw(team.id + " gift", minute);
-    if (luck % rarely == 0 && minute * 60 >= from)
-        Plan(team.id, minute * 60, "give", others[luck / rarely % others.size()], "SeasonPassBought");
+    // Each may buy a season's ticket on a day of his own, once in a month.
+    constexpr int64_t minutesADay = 24 * 60;
+    const int64_t day = minute / minutesADay;
+    const auto buyer = static_cast<size_t>(day % othersOfTeam);
+    const uint32_t luck = Draw(team.id + " gift", day);
+    if (luck % 2 == 0 && luck / 2 % minutesADay == minute % minutesADay && buyer < others.size() && minute * 60 >= from)
+        Plan(team.id, minute * 60, "give", others[buyer], "SeasonPassBought");
 }
 
 void TeamLife::GoOn(const std::string& id, int64_t now) {
@@ -156,22 +168,27 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     const auto his = teams.TeamOf(deed.who);
     const bool isMember = his && his->id == id;
     if (!team) return;
-    if (deed.what == "join") {
-        if (his || teams.IsShutOut(deed.who, id, deed.time)) return;
-        if (teams.CountMembers(id) >= backend::mostTeamMembers - 2) return;
+    const auto isWelcome = [&] {
+        return !teams.IsShutOut(deed.who, id, deed.time) &&
+               OtherPlayer::OfProfile(deed.who)->Level(deed.time) >= team->requiredLevel;
+    };
+    if (deed.what == "join" || deed.what == "knock") {  // its owner may have closed or opened it since
+        if (his || !isWelcome() || teams.CountMembers(id) >= backend::mostTeamMembers - 2) return;
+        if (team->isClosed) {
+            teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", teams.service.NewId(), id, deed.who, deed.time);
+            return;
+        }
         teams.Enter(id, deed.who, deed.time);
         if (Draw(deed.who) % 2 == 0) Plan(id, deed.time + 12, "say", deed.who, "Hello");
         for (auto& plea : teams.PleasOf(id, deed.time)) Plan(id, deed.time + 20, "help", deed.who, plea.id);
     } else if (deed.what == "consider") {
         teams.file.Do("DELETE FROM knock WHERE team = ? AND profile = ? AND inviter != ''", id, deed.who);
         const bool isFree = !his || (his->id != id && his->owner != deed.who);  // nobody leaves a team that he leads
-        if (!isFree || Draw(id + deed.who) % 3 == 0 || teams.CountMembers(id) >= backend::mostTeamMembers) return;
+        if (!isFree || !isWelcome() || Draw(id + deed.who) % 3 == 0) return;
+        if (teams.CountMembers(id) >= backend::mostTeamMembers) return;
         teams.Leave(deed.who, deed.time);
         teams.Enter(id, deed.who, deed.time);
         Plan(id, deed.time + 12, "say", deed.who, "Hello");
-    } else if (deed.what == "knock") {
-        if (!his)
-            teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", teams.service.NewId(), id, deed.who, deed.time);
     } else if (!isMember) {
         return;  // he has left
     } else if (deed.what == "say") {
@@ -199,7 +216,13 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     } else if (deed.what == "take") {
         teams.TakeGift(deed.about, deed.who, deed.time);
     } else if (deed.what == "admit" && team->owner == deed.who) {
-        if (teams.TeamOf(deed.about) || teams.CountMembers(id) >= backend::mostTeamMembers) return;
+        const auto asked =
+            teams.file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter = ''", id, deed.about);
+        if (!asked) return;
+        if (teams.CountMembers(id) >= backend::mostTeamMembers) {  // he can ask again
+            teams.file.Do("DELETE FROM knock WHERE id = ?", *asked);
+            return;
+        }
         teams.Enter(id, deed.about, deed.time);
         Joined(id, deed.about, deed.time);
     }
@@ -211,7 +234,7 @@ void TeamLife::Speak(const Team& team, const std::string& who, std::string_view 
                      int64_t time) {
     const int level = OtherPlayer::OfProfile(who)->Level(time);
     if (topic == "Level" && level >= NumberOfLevels()) topic = "Garden";
-    const auto& lines = talk[topic][LanguageOf(team.country)].Items();
+    const auto& lines = LinesFor(talk[topic], team.country);
     if (lines.empty()) return;
     const std::string name = about.empty() ? std::to_string(level) : about;
     std::vector<std::string> said;  // the latest first
@@ -242,6 +265,13 @@ void TeamLife::Joined(const std::string& team, const std::string& who, int64_t n
     Plan(team, now + 4 + draw % 4, "say", first, welcome);
     Plan(team, now + 9 + draw % 9, "say", second, welcome);
     Plan(team, now + 2, "ask", OneOf(team, draw / 7, first), "lives");
+}
+
+// Nobody goes on talking to him.
+void TeamLife::Left(const std::string& team, const std::string& who, int64_t now) {
+    const std::string name = NameOf(teams, who, now);
+    for (const char* topic : {"Welcome:", "Reply:", "Answer:", "Thanks:"})
+        teams.file.Do("DELETE FROM deed WHERE team = ? AND about = ?", team, topic + name);
 }
 
 void TeamLife::Knocked(const Team& team, const std::string& who, int64_t now) {
@@ -298,7 +328,7 @@ void TeamLife::Founded(const std::string& id, int64_t now) {
     for (uint32_t place = 0, coming = 0; place < most && coming < 22; ++place) {
         const std::string who = OtherOf(team->number, place);
         if (teams.TeamOf(who) || OtherPlayer::OfProfile(who)->Level(now) < team->requiredLevel) continue;
-        Plan(id, time, team->isClosed ? "knock" : "join", who, "");
+        Plan(id, time, "join", who, "");
         time += 20 + (time - now) / 2;
         ++coming;
     }

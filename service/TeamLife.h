@@ -7,7 +7,7 @@
 //     life.GoOn(team, now);                         // before anything of a team is told
 //     life.Heard(team, sender, "Good morning!", now);                              // somebody will answer
 //
-// Their words lie in assets/resources/Talk, in the language of the team's country.
+// Their words lie in assets/resources/Talk, in the language of the team's country if the topic has it.
 
 #include "service/Teams.h"
 
@@ -21,6 +21,7 @@ public:
 
     // ---- What somebody has done ----
     void Joined(const std::string& team, const std::string& who, int64_t now);
+    void Left(const std::string& team, const std::string& who, int64_t now);
     void Knocked(const Team& team, const std::string& who, int64_t now);
     void Heard(const std::string& team, const std::string& who, const std::string& words, int64_t now);
     void Asked(const std::string& team, const std::string& plea, int64_t now, int pause = 1);  // longer than usual
@@ -29,6 +30,9 @@ public:
     void Invited(const std::string& team, const std::string& who, int64_t now);
     void Founded(const std::string& team, int64_t now);
     void Invite(const backend::ProfileDTO& profile, int64_t now);  // whoever is in no team, now and then
+
+    // Of all languages that a topic has, the country's own, or else English.
+    static const std::vector<Json>& LinesFor(const Json& topic, const std::string& country);
 
 private:
     struct Deed {

@@ -158,6 +158,17 @@ void Teams::MayEnter(const ProfileDTO& profile, const Team& team, int64_t now) c
     if (TeamOf(profile.Id)) throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
 }
 
+static std::string IsNoMember(std::string_view who, std::string_view team, const std::string& since) {
+    return fmt::format(
+        "({0} NOT LIKE 'other-%' AND NOT EXISTS (SELECT 1 FROM member WHERE member.profile = {0} AND member.team = "
+        "{1}{2}))",
+        who, team, since);
+}
+std::string Teams::IsGone(std::string_view who, std::string_view team) { return IsNoMember(who, team, ""); }
+std::string Teams::IsNew(std::string_view who, std::string_view team, std::string_view time) {
+    return IsNoMember(who, team, fmt::format(" AND since <= {} - 86400", time));
+}
+
 // ---- Coming and going ----
 
 std::string Teams::Found(const std::string& owner, const TeamSettingsDTO& settings, const std::string& country,
@@ -192,16 +203,31 @@ void Teams::Leave(const std::string& profile, int64_t now) {
     file.Do("UPDATE hardLevel SET isClaimed = 1 WHERE profile = ?", profile);
     file.Do("DELETE FROM knock WHERE inviter = ?", profile);  // he no longer speaks for this team
     Say(team->id, profile, "system", "profile-removed", static_cast<double>(now));
+    life->Left(team->id, profile, now);
     if (!OtherPlayer::OfProfile(profile)) ranking.clear();
     const auto members = MembersOf(team->id);
     if (members.empty()) {
-        for (const char* table : {"message", "plea", "knock", "gift", "removal", "hardLevel"})
+        for (const char* table : {"message", "plea", "knock", "gift", "removal", "hardLevel", "deed"})
             file.Do(fmt::format("DELETE FROM {} WHERE team = ?", table), team->id);
         file.Do("DELETE FROM team WHERE id = ?", team->id);
     } else if (team->owner == profile) {
-        file.Do("UPDATE team SET owner = ? WHERE id = ?",
-                std::ranges::max_element(members, {}, &TeamMember::helps)->profile, team->id);
+        const auto mayLead = [](const TeamMember& member) {
+            return std::pair(!OtherPlayer::OfProfile(member.profile), member.helps);
+        };
+        HandOver(team->id, std::ranges::max_element(members, {}, mayLead)->profile, now);
     }
+}
+
+// Who has asked to be let in need not ask again.
+void Teams::HandOver(const std::string& team, const std::string& heir, int64_t now) {
+    service.records.NoteChange("Team", team);
+    file.Do("UPDATE team SET owner = ? WHERE id = ?", heir, team);
+    std::vector<std::string> waiting;
+    file.Each(
+        "SELECT profile FROM knock WHERE team = ? AND inviter = ''",
+        [&](const Row& row) { waiting.push_back(row.Text(0)); }, team);
+    const Team led = Wanted(team);
+    for (auto& who : waiting) life->Knocked(led, who, now);
 }
 
 static constexpr int64_t shutOut = 7 * oneDay;
@@ -221,7 +247,13 @@ bool Teams::IsShutOut(const std::string& profile, const std::string& team, int64
 }
 
 void Teams::CatchUp(const std::string& profile, int64_t now) {
-    if (const auto team = TeamOf(profile)) life->GoOn(team->id, now);
+    if (const auto team = TeamOf(profile)) return life->GoOn(team->id, now);
+    std::vector<std::string> asked;  // a few each time: he may have asked everywhere
+    file.Each(
+        "SELECT team.id FROM knock JOIN team ON team.id = knock.team WHERE profile = ? AND inviter = '' ORDER BY lived "
+        "LIMIT 3",
+        [&](const Row& row) { asked.push_back(row.Text(0)); }, profile);
+    for (auto& team : asked) life->GoOn(team, now);
 }
 
 void Teams::Forget(const std::string& profile) {
@@ -339,15 +371,18 @@ void Teams::AddEndpoints() {
             throw Refusal(ReturnCode::NotAllowedOperation, "This is no other member");
     };
     service.On(RemoveTeamMember, [this, memberOf](Asked& asked, const RemoveTeamMemberParameters& wanted) {
-        memberOf(Owned(OwnProfile(service, asked).Id), wanted.ProfileId);
+        const Team team = Owned(OwnProfile(service, asked).Id);
+        const auto his = TeamOf(wanted.ProfileId);
+        const bool isGone = !his || his->id != team.id;
+        if (isGone && IsShutOut(wanted.ProfileId, team.id, asked.now)) return NullResult();  // she hasn't heard of it
+        memberOf(team, wanted.ProfileId);
         Remove(wanted.ProfileId, asked.now);
         return NullResult();
     });
     service.On(ChangeTeamOwner, [this, memberOf](Asked& asked, const ChangeTeamOwnerParameters& wanted) {
         const Team team = Owned(OwnProfile(service, asked).Id);
         memberOf(team, wanted.NewOwnerId);
-        service.records.NoteChange("Team", team.id);
-        file.Do("UPDATE team SET owner = ? WHERE id = ?", wanted.NewOwnerId, team.id);
+        HandOver(team.id, wanted.NewOwnerId, asked.now);
         return NullResult();
     });
 }
@@ -355,7 +390,12 @@ void Teams::AddEndpoints() {
 void Teams::AddMembership() {
     service.On(GetTeam, [this](Asked& asked, const GetTeamParameters& wanted) {
         const bool isOwn = !wanted.TeamId;
-        const auto team = isOwn ? TeamOf(OwnProfile(service, asked).Id) : Find(*wanted.TeamId);
+        const std::string me = isOwn ? OwnProfile(service, asked).Id : "";
+        auto team = isOwn ? TeamOf(me) : Find(*wanted.TeamId);
+        if (isOwn && !team) {
+            CatchUp(me, asked.now);
+            team = TeamOf(me);
+        }
         if (!team) return GetTeamResult();
         if (wanted.Fields == std::vector<std::string>{"_id"}) return GetTeamResult{TeamDTO{.Id = team->id}};
         // Another team stays as it was in the list that its card was opened from.
@@ -369,6 +409,7 @@ void Teams::AddMembership() {
     service.On(JoinTeam, [this](Asked& asked, const TeamIdParameters& wanted) {
         const ProfileDTO me = OwnProfile(service, asked);
         const Team team = Wanted(wanted.TeamId);
+        if (const auto his = TeamOf(me.Id); his && his->id == team.id) return NullResult();  // he hasn't heard of it
         if (team.isClosed) throw Refusal(ReturnCode::NotAllowedOperation, "The owner must let him in");
         MayEnter(me, team, asked.now);
         life->GoOn(team.id, asked.now);
@@ -377,9 +418,7 @@ void Teams::AddMembership() {
         return NullResult();
     });
     service.On(LeaveTeam, [this](Asked& asked, const NullParameters&) {
-        const std::string me = OwnProfile(service, asked).Id;
-        Own(me);
-        Leave(me, asked.now);
+        Leave(OwnProfile(service, asked).Id, asked.now);  // who is in none may not have heard that he has left
         return NullResult();
     });
     service.On(AskToJoinTeam, [this](Asked& asked, const TeamIdParameters& wanted) {
@@ -398,6 +437,9 @@ void Teams::AddMembership() {
 
 // ---- Being let in, and being invited ----
 
+// The next ones come when these are answered.
+static constexpr int mostRequestsTold = 50, mostInvitesTold = 20;
+
 void Teams::AddJoinRequests() {
     service.On(GetJoinTeamRequests, [this](Asked& asked, const NullParameters&) {
         GetJoinTeamRequestsResult result;
@@ -405,12 +447,12 @@ void Teams::AddJoinRequests() {
         const auto team = TeamOf(me);
         if (!team || team->owner != me) return result;
         file.Each(
-            "SELECT id, time, profile FROM knock WHERE team = ? AND inviter = '' ORDER BY time",
+            "SELECT id, time, profile FROM knock WHERE team = ? AND inviter = '' ORDER BY time LIMIT ?",
             [&](const Row& row) {
                 result.JoinRequests.push_back(
                     {row.Text(0), TimeText(row.Number(1)), FindProfile(service.records, row.Text(2), asked.now)});
             },
-            team->id);
+            team->id, mostRequestsTold);
         return result;
     });
     auto takeKnock = [this](const Asked& asked, const std::string& id) {
@@ -446,6 +488,10 @@ void Teams::AddInvitations() {
             throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
         if (file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter != ''", team.id, friendly->Id))
             return NullResult();
+        constexpr int mostOpen = 50;
+        const auto open = file.Find("SELECT count(*) FROM knock WHERE team = ? AND inviter = ?", team.id, me);
+        if (std::stoi(*open) >= mostOpen)
+            throw Refusal(ReturnCode::NotAllowedOperation, "Many whom he has invited haven't answered yet");
         const std::string id = service.NewId();
         service.records.NoteChange("Invitation", friendly->Id);
         file.Do("INSERT INTO knock VALUES (?, ?, ?, ?, ?)", id, team.id, friendly->Id, me, asked.now);
@@ -457,14 +503,14 @@ void Teams::AddInvitations() {
         const ProfileDTO me = OwnProfile(service, asked);
         life->Invite(me, asked.now);
         file.Each(
-            "SELECT id, time, inviter, team FROM knock WHERE profile = ? AND inviter != '' ORDER BY time",
+            "SELECT id, time, inviter, team FROM knock WHERE profile = ? AND inviter != '' ORDER BY time LIMIT ?",
             [&](const Row& row) {
                 if (const auto team = Find(row.Text(3)))
                     result.Invites.push_back({row.Text(0), TimeText(row.Number(1)),
                                               FindProfile(service.records, row.Text(2), asked.now),
                                               Describe(*team, asked.now, false)});
             },
-            me.Id);
+            me.Id, mostInvitesTold);
         return result;
     });
     auto takeInvite = [this](const std::string& me, const std::string& id) {
@@ -498,13 +544,17 @@ void Teams::AddInvitations() {
         const int64_t time = since ? static_cast<int64_t>(since->ToUnix()) : 0;
         const auto team = TeamOf(me.Id);
         if (team) life->GoOn(team->id, asked.now);
-        auto count = [&](const char* where, const std::string& whose) {
-            return std::stoi(
-                *file.Find(fmt::format("SELECT count(*) FROM knock WHERE {} AND time > ?", where), whose, time));
+        auto count = [&](const char* where, const std::string& whose, int most) {
+            return std::stoi(*file.Find(
+                fmt::format(
+                    "SELECT count(*) FROM (SELECT time FROM knock WHERE {} ORDER BY time LIMIT ?) WHERE time > ?",
+                    where),
+                whose, most, time));
         };
         return TeamInboxGetNewCountResult{
-            .Invites = count("profile = ? AND inviter != ''", me.Id),
-            .JoinRequests = team && team->owner == me.Id ? count("team = ? AND inviter = ''", team->id) : 0};
+            .Invites = count("profile = ? AND inviter != ''", me.Id, mostInvitesTold),
+            .JoinRequests =
+                team && team->owner == me.Id ? count("team = ? AND inviter = ''", team->id, mostRequestsTold) : 0};
     });
 }
 

@@ -3,7 +3,7 @@
 // Teams: who is in them, what they say, and how they help each other, in tables of their own. Members are named by their
 // profiles (Profiles.h); most of them nobody plays (TeamLife.h).
 //
-// Who asks may do only what is his: each endpoint finds out anew whether he is in the team, and whether it is his.
+// Whoever asks may do only what is his: each endpoint finds out anew whether he is in the team, and whether it is his.
 //
 //   Teams.cpp      founding and leading one, coming and going, rankings
 //   TeamChat.cpp   what is said and asked for
@@ -55,12 +55,14 @@ public:
     std::string Found(const std::string& owner, const backend::TeamSettingsDTO& settings, const std::string& country,
                       int64_t now);
     void Enter(const std::string& team, const std::string& profile, int64_t now);  // refuses if it is full
-    // An owner leaves his team to who has helped most; the last one leaves none behind.
+    // An owner leaves his team to somebody who plays, if there is one, and to who has helped most; the last one leaves none
+    // behind.
     void Leave(const std::string& profile, int64_t now);
     void Remove(const std::string& profile, int64_t now);  // he can't come back for a week
     bool IsShutOut(const std::string& profile, const std::string& team, int64_t now) const;
-    void Forget(const std::string& profile);                // and all that he has said
-    void CatchUp(const std::string& profile, int64_t now);  // with what his friends have done, such as sending lives
+    void Forget(const std::string& profile);  // and all that he has said
+    // With what his friends have done, such as sending lives; or with who has let him in.
+    void CatchUp(const std::string& profile, int64_t now);
 
     void Say(const std::string& team, const std::string& sender, std::string_view type, std::string_view text,
              double time);
@@ -70,6 +72,8 @@ public:
                     const std::vector<backend::RequestTierBoosterDTO>& tiers, int64_t now);
     void ForgetOldPleas(const std::string& team, int64_t now);  // and gifts
     int CountHelps(const std::string& plea) const;
+    // That count, and that of who looks.
+    std::vector<backend::ReceivedItemsDTO> HelpsFor(const Plea& plea, const std::string& viewer, int64_t now) const;
     void Help(const Plea& plea, const std::string& sender, int64_t now);  // refuses a second time
 
     std::string GiveToAll(const std::string& team, const std::string& sender, const std::string& source, int64_t now);
@@ -78,14 +82,21 @@ public:
 
     engine::Database& file;
     Service& service;
-    // Of those who have been in a team for less than a day, a member takes so many presents a day, and helps so many.
+
+    // Whoever sends one phone after the other into his team has little of it: only so many lines, presents and helps count
+    // that come from those who have just come, or are gone again. Friends who come together and stay lose nothing by it.
     static constexpr int mostOfNewcomers = 5;
+    // In SQL: he plays, and isn't in this team, or hasn't been for a day at this time.
+    static std::string IsGone(std::string_view who, std::string_view team);
+    static std::string IsNew(std::string_view who, std::string_view team, std::string_view time);
 
 private:
     struct Ranked {
         backend::TeamDTO team;
         std::vector<backend::TeamUserDTO> members;
     };
+    void ForgetOldWords(const std::string& team, const std::string& sender, int64_t now);
+    void HandOver(const std::string& team, const std::string& heir, int64_t now);
     void AddEndpoints();
     void AddMembership();
     void AddJoinRequests();

@@ -3,6 +3,7 @@
 
 #include "service/Others.h"
 #include "service/ServiceTestTypes.h"
+#include "service/TeamLife.h"
 
 using namespace service;
 namespace refusals = backend::team_refusals;
@@ -183,7 +184,7 @@ TEST_F(TeamsTest, ATeamThatHasSaidALotStillHasSomethingNewToSay) {
     auto ann = Player("Ann");
     const std::string team = OpenTeams(*ann)[0].Id;
     ann->Call(JoinTeam, {team});
-    for (int i = 0; i < 1000; ++i) service->teams->Say(team, ids["Ann"], "text", std::to_string(i), service->Now());
+    for (int i = 0; i < 1000; ++i) service->teams->Say(team, "other-1", "text", std::to_string(i), service->Now());
     for (int i = 0; i < 4; ++i) {
         ann->Call(SendTeamChatMessage, {fmt::format("Hello {}!", i)});
         service->Travel(30);
@@ -343,6 +344,83 @@ TEST_F(TeamsTest, ATeamOutlivesItsOwnerButNotItsLastMember) {
     EXPECT_EQ(ben->Call(GetTeam).result.Team->Owner, ids["Ben"]);
     EXPECT_TRUE(ben->Call(LeaveTeam).WasSuccessful());
     EXPECT_FALSE(ben->Call(GetTeam, {.TeamId = team}).result.Team);
+}
+
+TEST_F(TeamsTest, AnOwnerLeavesHisTeamToAFriend) {
+    auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve"), kim = Player("Kim");
+    const std::string team = Found(*ann);
+    for (auto* friendly : {ben.get(), eve.get()}) ASSERT_TRUE(friendly->Call(JoinTeam, {team}).WasSuccessful());
+    service->Travel(oneDay);  // others have come, and have helped more than anybody who plays
+    EXPECT_GT(ann->Call(GetTeam).result.Team->MembersCount, 10);
+    const auto plea = ann->Call(RequestLivesInTeam, {.Amount = 5}).result.LivesRequest;
+    EXPECT_TRUE(eve->Call(SendLifeInTeam, {plea->Id}).WasSuccessful());
+    EXPECT_TRUE(ann->Call(LeaveTeam).WasSuccessful());
+    EXPECT_EQ(ben->Call(GetTeam).result.Team->Owner, ids["Eve"]);
+    EXPECT_TRUE(eve->Call(UpdateTeam, {{.Name = "Eve's Owls", .Type = "closed", .Banner = "Bee"}}).WasSuccessful());
+    EXPECT_FALSE(kim->Call(JoinTeam, {team}).WasSuccessful());
+}
+
+TEST_F(TeamsTest, WhoComesToANewTeamDoesSoAsItIsThen) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string team = Found(*ann), other = Found(*ben, "closed");
+    ann->Call(UpdateTeam, {{.Name = "Just Us", .Type = "closed", .Banner = "Bee", .RequiredLevel = 30}});
+    ben->Call(UpdateTeam, {{.Name = "Come In", .Type = "open", .Banner = "Bee"}});
+    service->Travel(6 * 3600);
+    EXPECT_EQ(ann->Call(GetTeam).result.Team->MembersCount, 1) << "she lets people in";
+    const auto requests = ann->Call(GetJoinTeamRequests).result.JoinRequests;
+    EXPECT_GT(requests.size(), 3u);
+    for (auto& request : requests) EXPECT_GE(LevelOf(*request.Profile), 30) << request.Profile->UserName;
+    EXPECT_GT(ben->Call(GetTeam).result.Team->MembersCount, 10);
+    EXPECT_TRUE(ben->Call(GetJoinTeamRequests).result.JoinRequests.empty());
+}
+
+TEST_F(TeamsTest, WhoHasAskedIsLetInAlsoIfTheOwnerHasLeft) {
+    for (const bool leaves : {true, false}) {  // or gives it to one whom nobody plays
+        auto ann = Player(fmt::format("Ann {}", leaves)), ben = Player(fmt::format("Ben {}", leaves));
+        const std::string team = Found(*ann, "closed"), tilda = leaves ? "other-9031" : "other-9032";
+        service->teams->Enter(team, tilda, service->Now());
+        EXPECT_TRUE(ben->Call(AskToJoinTeam, {team}).WasSuccessful());
+        service->Travel(oneDay);
+        EXPECT_FALSE(ben->Call(GetTeam, {.Fields = {"_id"}}).result.Team);
+        EXPECT_TRUE(leaves ? ann->Call(LeaveTeam).WasSuccessful()
+                           : ann->Call(ChangeTeamOwner, {tilda}).WasSuccessful());
+        service->Travel(100);
+        const auto his = ben->Call(GetTeam, {.Fields = {"_id"}}).result.Team;
+        EXPECT_TRUE(his && his->Id == team) << leaves;
+    }
+}
+
+TEST_F(TeamsTest, NobodyWelcomesWhoHasLeft) {
+    auto ann = Player("Ann"), zeno = Player("Zeno");
+    const std::string team = OpenTeams(*ann)[0].Id;
+    for (auto* phone : {ann.get(), zeno.get()}) {
+        phone->Call(JoinTeam, {team});
+        phone->Call(SendTeamChatMessage, {"Hello?"});
+    }
+    zeno->Call(LeaveTeam);
+    service->Travel(60);
+    for (auto& words : Words(ann->Call(GetTeamChat).result))
+        EXPECT_TRUE(!words.contains("Zeno") || words.starts_with("Zeno: ")) << words;
+}
+
+// The answer got lost, and he tries again much later.
+TEST_F(TeamsTest, WhoIsWhereHeWantsToBeIsToldSo) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string team = Found(*ann), other = Found(*ben);
+    auto eve = Player("Eve");
+    for (const bool isClosed : {false, true}) {
+        ann->Call(UpdateTeam, {{.Name = "Night Owls", .Type = isClosed ? "closed" : "open", .Banner = "Moon"}});
+        EXPECT_TRUE(eve->Call(JoinTeam, {team}).WasSuccessful()) << isClosed;
+        service->Travel(700);
+    }
+    EXPECT_EQ(eve->Call(JoinTeam, {other}).errorInfo, refusals::inTeam);
+    for (int i = 0; i < 2; ++i, service->Travel(700)) EXPECT_TRUE(eve->Call(LeaveTeam).WasSuccessful()) << i;
+    EXPECT_FALSE(eve->Call(GetTeam).result.Team);
+
+    ASSERT_TRUE(eve->Call(JoinTeam, {other}).WasSuccessful());
+    for (int i = 0; i < 2; ++i, service->Travel(700))
+        EXPECT_TRUE(ben->Call(RemoveTeamMember, {ids["Eve"]}).WasSuccessful()) << i;
+    EXPECT_FALSE(ben->Call(RemoveTeamMember, {ids["Ann"]}).WasSuccessful()) << "she was never his";
 }
 
 TEST_F(TeamsTest, WhatIsSaidIsShortAndNotTooMuch) {
@@ -557,9 +635,134 @@ TEST_F(TeamsTest, NewcomersAreWorthLittle) {
     }
     EXPECT_EQ(presents, 5);
     EXPECT_EQ(helps, 5);
+    // All others would see nothing else.
+    Json::Array sources;
+    for (int i = 0; i < 12; ++i) sources.push_back(Json::Object{{"Source", fmt::format("x{}", i)}});
+    EXPECT_FALSE(ann->Call(TeamGiftShareRequest, {"x0"}).WasSuccessful()) << "there is no such thing";
+    service->Configure("TeamGift", Json::Object{{"TeamGifts", sources}});
     int given = 0;
     for (int i = 0; i < 12; ++i) given += ann->Call(TeamGiftShareRequest, {fmt::format("x{}", i)}).WasSuccessful();
-    EXPECT_EQ(given, 5) << "all others would see nothing else";
+    EXPECT_EQ(given, 5);
+}
+
+// Limits are for those who come with many phones.
+TEST_F(TeamsTest, ThirtyFriendsHaveAGoodFirstDay) {
+    std::vector<std::unique_ptr<TestPhone>> friends;
+    for (int i = 0; i < mostTeamMembers; ++i) friends.push_back(Player(fmt::format("Friend {}", i)));
+    const std::string team = Found(*friends[0], "closed");
+    for (auto& [name, id] : ids)
+        if (name != "Friend 0") service->teams->Enter(team, id, service->Now());
+    service->Travel(1);
+    std::vector<std::string> lives, boosters, gifts;
+    for (auto& one : friends) {
+        for (int i = 0; i < 10; ++i)
+            EXPECT_TRUE(one->Call(SendTeamChatMessage, {fmt::format("{}!", i)}).WasSuccessful());
+        EXPECT_TRUE(one->Call(CreateInviteToTeam, {"other-9031"}).WasSuccessful());
+        lives.push_back(one->Call(RequestLivesInTeam, {.Amount = 5}).result.LivesRequest->Id);
+        boosters.push_back(one->Call(RequestTierBoostersInTeam, {.Tiers = {{3, 15}, {8, 30}}, .Type = "x"})
+                               .result.InventoryItemRequest->Id);
+        gifts.push_back(one->Call(TeamGiftShareRequest, {"SeasonPassBought"}).result.Gift->Id);
+    }
+    for (int i = 1; i < mostTeamMembers; ++i) {
+        EXPECT_TRUE(friends[0]->Call(SendLifeInTeam, {lives[i]}).WasSuccessful()) << i;
+        EXPECT_TRUE(friends[0]->Call(SendTierBoosterInTeam, {boosters[i]}).WasSuccessful()) << i;
+        EXPECT_TRUE(friends[0]->Call(GiftClaimRequest, {gifts[i]}).WasSuccessful()) << i;
+        EXPECT_TRUE(friends[i]->Call(SendTierBoosterInTeam, {boosters[0]}).WasSuccessful()) << i;
+    }
+}
+
+TEST_F(TeamsTest, ManyNewPhonesAreNotManyFriends) {
+    auto ann = Player("Ann");
+    const std::string team = Found(*ann, "closed");
+    service->Travel(oneDay);
+    const std::string plea = ann->Call(RequestTierBoostersInTeam, {.Tiers = {{3, 15}, {8, 30}, {16, 60}}, .Type = "x"})
+                                 .result.InventoryItemRequest->Id;
+    const auto helps = [&](TestPhone& phone) {
+        return phone.Call(GetTeamChat).result.TierHelpRequests.at(0).ReceivedItems.size();
+    };
+    std::vector<std::unique_ptr<TestPhone>> phones;
+    for (int i = 0; i < 16; ++i) {
+        phones.push_back(Player(fmt::format("Phone {}", i)));
+        service->teams->Enter(team, ids[fmt::format("Phone {}", i)], service->Now());
+        EXPECT_TRUE(phones[i]->Call(SendTierBoosterInTeam, {plea}).WasSuccessful());
+        service->Travel(1);
+    }
+    EXPECT_EQ(helps(*ann), 5u);
+    EXPECT_EQ(helps(*phones[15]), 6u) << "he has helped";
+    phones[0]->Call(LeaveTeam);
+    service->Travel(oneDay);
+    EXPECT_EQ(helps(*ann), 16u) << "who stays is a friend";
+    for (auto& phone : phones) phone->Call(LeaveTeam);
+    EXPECT_EQ(ann->Call(ClaimTierBoostersInTeam, {plea}).result.InventoryItemRequest->ReceivedHelps, 5);
+}
+
+TEST_F(TeamsTest, StrangersDoNotWipeOutWhatWasSaid) {
+    auto ann = Player("Ann"), eve = Player("Eve");
+    const std::string team = Found(*ann, "closed");
+    const auto say = [&](const std::string& who, int lines) {
+        for (int i = 0; i < lines; ++i) service->teams->Say(team, ids[who], "text", "Hi!", service->Now());
+    };
+    const auto said = [&](const std::string& who) {
+        return std::ranges::count(ann->Call(GetTeamChat).result.Messages, ids[who],
+                                  [](auto& one) { return one.Sender->Id; });
+    };
+    say("Ann", 1100);
+    EXPECT_EQ(said("Ann"), 1000) << "also on the first day";
+    service->Travel(oneDay);
+    service->teams->Enter(team, ids["Eve"], service->Now());
+    say("Eve", 1100);
+    service->teams->Leave(ids["Eve"], service->Now());
+    EXPECT_EQ(said("Ann"), 500);
+    EXPECT_EQ(said("Eve"), 500);
+}
+
+TEST_F(TeamsTest, NobodyIsFloodedWithLetters) {
+    auto ann = Player("Ann");
+    const std::string team = Found(*ann, "closed");
+    int invited = 0;
+    for (int i = 0; i < 60; ++i)
+        invited += ann->Call(CreateInviteToTeam, {fmt::format("other-{}", 100'000 + i)}).WasSuccessful();
+    EXPECT_EQ(invited, 50);
+
+    for (int i = 0; i < 60; ++i) Player(fmt::format("Guest {}", i))->Call(AskToJoinTeam, {team});
+    const auto count = [&] { return ann->Call(GetInboxNewItemsCount).result.JoinRequests; };
+    const auto requests = ann->Call(GetJoinTeamRequests).result.JoinRequests;
+    EXPECT_EQ(requests.size(), 50u);
+    EXPECT_EQ(count(), 50);
+    for (auto& request : requests) ann->Call(RejectTeamJoinRequest, {request.Id});
+    EXPECT_EQ(count(), 10) << "the next ones come";
+
+    auto ben = Player("Ben");
+    for (int i = 0; i < 25; ++i) {
+        auto leader = Player(fmt::format("Leader {}", i));
+        Found(*leader, "closed");
+        EXPECT_TRUE(leader->Call(CreateInviteToTeam, {ids["Ben"]}).WasSuccessful());
+    }
+    EXPECT_EQ(ben->Call(GetInboxNewItemsCount).result.Invites, 20);
+    EXPECT_EQ(ben->Call(GetInvitesToTeam).result.Invites.size(), 20u);
+}
+
+TEST_F(TeamsTest, EachBuysOneSeasonsTicketInASeason) {
+    auto ann = Player("Ann");
+    ann->Call(JoinTeam, {OpenTeams(*ann)[0].Id});
+    std::map<std::string, std::string> last;  // by who gave it
+    std::set<std::string> days;
+    for (int day = 0; day < 28; ++day, service->Travel(oneDay))
+        for (auto& gift : ann->Call(GetTeamChat).result.ClaimableGifts) {
+            const std::string& who = gift.Profile->Id;
+            if (last[who] == gift.CreatedAt) continue;
+            EXPECT_EQ(last[who], "") << who;
+            EXPECT_TRUE(days.insert(gift.CreatedAt.substr(0, 10)).second) << gift.CreatedAt;
+            last[who] = gift.CreatedAt;
+        }
+    EXPECT_GT(days.size(), 5u);
+}
+
+TEST_F(TeamsTest, OthersTalkAsTheirCountryDoes) {
+    const Json topic = Json::Parse(R"({"EN": ["Yes!"], "FR": ["Oui !"], "SV": ["Ja!"]})");
+    for (auto& [country, line] : std::map<std::string, std::string>{
+             {"FR", "Oui !"}, {"SE", "Ja!"}, {"US", "Yes!"}, {"IT", "Yes!"}, {"", "Yes!"}})
+        EXPECT_EQ(TeamLife::LinesFor(topic, country).at(0).Text(), line) << country;
 }
 
 TEST_F(TeamsTest, AnOperatorChoosesHowOftenOneMayAsk) {

@@ -22,8 +22,8 @@ public:
     std::vector<std::string> List(std::string_view folder = {});  // paths without extension; folders below too
     std::optional<std::string> ReadFile(std::string_view path, std::string_view extension);
 
-    // The reader gets the file's bytes, which it may take, and its path. Who looks at large files where they lie says how many
-    // of their first bytes are enough for him; he may get all of them nevertheless.
+    // The reader gets the file's bytes, which it may take, and its path. Whoever looks at large files where they lie says how
+    // many of their first bytes are enough for him; he may get all of them nevertheless.
     using Reader = std::function<std::unique_ptr<Asset>(std::string& bytes, const std::string& path)>;
     static constexpr size_t all = std::string::npos;
     static bool AddReader(const Type& produces, std::vector<std::string> extensions, Reader reader,

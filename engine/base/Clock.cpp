@@ -18,7 +18,7 @@ int64_t SystemUtc() {
 
 struct State {
     float frameTime = 0, unscaled = 0, scale = 1;
-    double time = 0, realTime = 0, sceneLoaded = 0;
+    double time = 0, realTime = 0, playedTime = 0, sceneLoaded = 0;
     int frames = 0;
     std::optional<float> fixedStep;
     bool isVirtual = false;
@@ -31,6 +31,7 @@ struct State {
         unscaled = static_cast<float>(seconds);
         frameTime = std::clamp(static_cast<float>(seconds * scale), shortestFrame, longestFrame);
         time += frameTime;
+        playedTime += std::min(unscaled, longestFrame);
         ++frames;
     }
 } state;
@@ -41,6 +42,7 @@ float Clock::FrameTime() { return state.fixedStep.value_or(state.frameTime); }
 double Clock::Time() { return state.time; }
 float Clock::UnscaledFrameTime() { return state.unscaled; }
 double Clock::RealTime() { return state.realTime; }
+double Clock::PlayedTime() { return state.playedTime; }
 double Clock::SceneTime() { return state.time - state.sceneLoaded; }
 int Clock::FrameCount() { return state.frames; }
 float Clock::TimeScale() { return state.scale; }

@@ -1,7 +1,7 @@
 #pragma once
 
 // Handle<T> refers to a scene object, a component or an asset without owning it, and reads as none once that has been
-// destroyed or unloaded. T may be an interface of the thing. Who asks something of none is told its type, except in a
+// destroyed or unloaded. T may be an interface of the thing. Whoever asks something of none is told its type, except in a
 // release. Main thread only.
 
 namespace engine {

@@ -340,14 +340,19 @@ bool Console::Listen(const std::string& path) {
     return true;
 }
 
-std::optional<std::string> Console::Ask(const std::string& path, const std::string& line) {
+std::optional<std::string> Console::Ask(const std::string& path, const std::string& line, int patience) {
     const int server = Connect(path);
     if (server < 0) return std::nullopt;
+    const timeval limit{.tv_sec = patience};
+    setsockopt(server, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
     const std::string sent = line + "\n";
     std::string answer;
     if (send(server, sent.data(), sent.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(sent.size())) {
-        char byte;
-        while (recv(server, &byte, 1, 0) == 1 && byte) answer += byte;
+        char byte = 0;
+        ssize_t got;
+        while ((got = recv(server, &byte, 1, 0)) == 1 && byte) answer += byte;
+        if (got < 0 && errno == EAGAIN)
+            answer = fmt::format("error: the game is there, but has said nothing for {} s", patience);
     }
     close(server);
     return answer;

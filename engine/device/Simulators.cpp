@@ -274,7 +274,8 @@ void CoverGame(double seconds, std::function<void()> closed) {
 
 void AskInWindow(const std::string& title, const std::string& text, std::vector<std::string> buttons,
                  std::function<void(int)> answered) {
-    Background::Run([=, answered = std::move(answered)] {
+    // Nobody waits for this thread: the game may be closed while the question is open.
+    std::thread([=, answered = std::move(answered)] {
         std::vector<SDL_MessageBoxButtonData> shown;
         for (int i = 0; i < static_cast<int>(buttons.size()); ++i) shown.push_back({0, i, buttons[i].c_str()});
         const SDL_MessageBoxData box{.flags = SDL_MESSAGEBOX_INFORMATION,
@@ -285,7 +286,7 @@ void AskInWindow(const std::string& title, const std::string& text, std::vector<
         int pressed = -1;
         if (SDL_ShowMessageBox(&box, &pressed) != 0) LogWarning("No alert can be shown: {}: {}", title, text);
         MainThread::Post([=] { answered(pressed); });
-    });
+    }).detach();
 }
 
 void OpenAddress(const std::string& url) {

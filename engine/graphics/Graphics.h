@@ -51,7 +51,8 @@ public:
     // For devices with little memory: pictures of the game's package are that many times halved on their way to the
     // graphics device.
     static inline int skippedLevels = 0;
-    static int64_t TotalBytes();  // what all that exist take there
+    static int64_t TotalBytes();    // what all take there
+    int64_t BytesOnDevice() const;  // as often halved as it came there; 0 if it is not there
 
     // For the device.
     const Pixel* Row(int y) const;                                // none if there are no pixels

@@ -74,9 +74,10 @@ std::string ListPictures() {
     std::vector<std::pair<float, std::string>> all;
     float sum = 0;
     for (auto& [texture, file] : PictureFile::All()) {
-        const float size = static_cast<float>(texture->width) * static_cast<float>(texture->height) * 4 / megabyte;
-        const bool isOnDevice = texture->deviceGeneration != 0, isInMemory = file.read && !file.isAway;
-        if (!isOnDevice && !isInMemory) continue;
+        const int64_t onDevice = texture->BytesOnDevice(), whole = int64_t{texture->width} * texture->height * 4;
+        const bool isInMemory = file.read && !file.isAway;
+        if (!onDevice && !isInMemory) continue;
+        const float size = static_cast<float>(onDevice ? onDevice : whole) / megabyte;
         sum += size;
         if (size >= least) all.emplace_back(size, texture->name);
     }

@@ -101,7 +101,13 @@ Pixel operator*(Pixel x, Pixel y) { return {Times(x.b, y.b), Times(x.g, y.g), Ti
 static int64_t totalBytes = 0;
 static int64_t BytesOf(const Texture& texture) { return int64_t{texture.width} * texture.height * 4; }
 
-int64_t Texture::TotalBytes() { return totalBytes >> 2 * skippedLevels; }
+int64_t Texture::BytesOnDevice() const { return deviceGeneration ? BytesOf(*this) >> 2 * halvedOnDevice : 0; }
+
+int64_t Texture::TotalBytes() {
+    int64_t total = totalBytes;
+    for (auto& [picture, _] : PictureFile::All()) total -= BytesOf(*picture) - picture->BytesOnDevice();
+    return total;
+}
 
 Texture::Texture(int width, int height, bool isTarget)
     : width(width),

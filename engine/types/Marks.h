@@ -19,8 +19,9 @@
 #define MARK(name, ...) [[maybe_unused]]
 
 // Members.
-#define KEY(...) MARK("Key", __VA_ARGS__)                // name in JSON; a NullOmissionOption may follow
-#define FIELD(...) MARK("Field", __VA_ARGS__)            // set in templates; former names may follow
+#define KEY(...) MARK("Key", __VA_ARGS__)  // name in JSON; a NullOmissionOption may follow
+// FIELD: set in templates; former names may follow. FIELD(0): a bundle's view may lack it (game/feature/FeatureBundle.h).
+#define FIELD(...) MARK("Field", __VA_ARGS__)
 #define BUTTON(name) MARK("Button", #name)               // event raised by the template's handler of that name
 #define PROVIDES MARK("Provides")                        // of a composer: the container offers it to others
 #define SCHEMAENUM(...) MARK("SchemaEnum", __VA_ARGS__)  // a text of the list with this name; true: or a new one

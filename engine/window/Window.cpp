@@ -24,6 +24,13 @@ bool isVisible = false;
 double nextFrame = 0, nextPicture = 0, hurriesUntil = 0;
 double frameTime = 1.0 / Application::TargetFrameRate;
 
+// Where a keyboard writes no Latin letters, a key is known by its place.
+SDL_Keycode LatinSign(const SDL_Keysym& key) {
+    const bool isOther = key.sym > 0x7F && !(key.sym & SDLK_SCANCODE_MASK);
+    const bool isLetter = key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z;
+    return isOther && isLetter ? SDLK_a + (key.scancode - SDL_SCANCODE_A) : key.sym;
+}
+
 std::optional<Key> KeyOf(SDL_Keycode code) {
     switch (code) {
         case SDLK_ESCAPE:
@@ -166,12 +173,14 @@ void Report(const SDL_Event& event) {
             if (down && event.key.keysym.sym == SDLK_BACKSPACE) Input::Typed("\b");
             if (down && (event.key.keysym.sym == SDLK_RETURN || event.key.keysym.sym == SDLK_KP_ENTER))
                 Input::Typed("\n");
-            if (down && event.key.keysym.sym == SDLK_v && event.key.keysym.mod & KMOD_CTRL) Paste();
-            auto key = event.key.repeat ? std::nullopt : KeyOf(event.key.keysym.sym);
+            if (down && LatinSign(event.key.keysym) == SDLK_v && event.key.keysym.mod & KMOD_CTRL) Paste();
+            auto key = event.key.repeat ? std::nullopt : KeyOf(LatinSign(event.key.keysym));
             if (key) Input::KeyChanged(*key, down);
             return;
         }
         case SDL_TEXTINPUT:
+            // Some keyboards write a letter with Ctrl, too. AltGr, which may come as Ctrl and Alt, does write.
+            if (const int held = SDL_GetModState(); held & KMOD_CTRL && !(held & (KMOD_ALT | KMOD_MODE))) return;
             return Input::Typed(event.text.text);
         case SDL_APP_LOWMEMORY:
             return Application::LowMemory.Raise();
@@ -224,6 +233,7 @@ void Window::Open(const WindowOptions& options) {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // Input mirrors them itself
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");  // without a driver it says so; the older way ends the program
     isVisible = options.visible;
     if (!isVisible) {
         setenv("SDL_VIDEODRIVER", options.draws ? "offscreen" : "dummy", 1);

@@ -17,9 +17,10 @@ struct WindowTest : testing::Test {
         Input::Reset();
         TakeBackQuit();
     }
-    static void Press(SDL_Keycode key, SDL_Keymod with = KMOD_NONE) {
+    static void Press(SDL_Keycode key, SDL_Keymod with = KMOD_NONE, SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
         SDL_Event event{.type = SDL_KEYDOWN};
         event.key.keysym.sym = key;
+        event.key.keysym.scancode = place;
         event.key.keysym.mod = with;
         SDL_PushEvent(&event);
         Window::PumpEvents();
@@ -44,6 +45,30 @@ TEST_F(WindowTest, WhatIsPastedStaysOneTextAndDoesNotSendItself) {
     EXPECT_EQ(Input::TypedText(), "Two lines");
     Press(SDLK_v);
     EXPECT_EQ(Input::TypedText(), "");
+}
+
+// On a Cyrillic keyboard the key writes an м, also with Ctrl.
+TEST_F(WindowTest, KeysOfOtherAlphabetsGoByTheirPlace) {
+    constexpr SDL_Keycode em = 0x43C;
+    Window::CopyText("Rosa");
+    Press(em, KMOD_LCTRL, SDL_SCANCODE_V);
+    EXPECT_EQ(Input::TypedText(), "Rosa");
+    Press(em, KMOD_NONE, SDL_SCANCODE_V);
+    EXPECT_EQ(Input::TypedText(), "") << "its letter comes by itself";
+
+    const auto type = [](SDL_Keymod held) {
+        SDL_SetModState(held);
+        SDL_Event event{.type = SDL_TEXTINPUT};
+        strcpy(event.text.text, "м");
+        SDL_PushEvent(&event);
+        Window::PumpEvents();
+        Input::BeginFrame();
+        SDL_SetModState(KMOD_NONE);
+        return Input::TypedText();
+    };
+    EXPECT_EQ(type(KMOD_NONE), "м");
+    EXPECT_EQ(type(KMOD_LCTRL), "");
+    EXPECT_EQ(type(static_cast<SDL_Keymod>(KMOD_LCTRL | KMOD_RALT)), "м");
 }
 
 TEST(ScreenTest, FramesComeAsOftenAsUsualOrMore) {

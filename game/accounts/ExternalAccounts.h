@@ -128,7 +128,7 @@ struct FacebookUser {
     KEY("email") std::string Email;
 };
 
-// Who logged in with Facebook while that was possible plays on as the same user, until he switches to another account or
+// Whoever logged in with Facebook while that was possible plays on as the same user, until he switches to another account or
 // logs out.
 class DetachedFacebookAccount final : public IExternalAccount {
 public:

@@ -151,7 +151,7 @@ int main(int count, char** values) {
         const std::string data = Files::DataFolder();
         std::error_code error;
         std::filesystem::create_directories(data, error);
-        if (access(data.c_str(), W_OK) != 0) {
+        if (access((data + "/").c_str(), W_OK) != 0) {  // the stroke: nor is it a file
             fmt::print(stderr, "garden: can't write to {} ({}); GARDEN_DATA names another folder\n", data,
                        error ? error.message() : strerror(errno));
             return 1;
@@ -186,6 +186,8 @@ int main(int count, char** values) {
         foundation::TerminateAllFibers();
         Scene::Clear();
         Window::Close();
+        if (script && script->HasFailed())
+            fmt::print(stderr, "garden: {}\n", script->Complaint());  // below all the rest
         return app::Boot_DI::HasFailed() || (script && script->HasFailed()) ? 1 : 0;
     } catch (const std::exception& error) {
         fmt::print(stderr, "garden: {}\n", error.what());

@@ -16,7 +16,7 @@ TEST(StoryTranslationsTest, EveryLineOfTheStoryIsThereInEachLanguage) {
     auto check = [&](const std::string& text, const std::string& context) {
         ++lines;
         for (auto& [code, language] : languages)
-            EXPECT_NE(language.Get(text, context), text) << context << " in language " << static_cast<int>(code);
+            EXPECT_NE(language.Get(text, context), text) << context << " in " << TypeOf<LanguageCode>.NameOf(int(code));
     };
     for (auto& info : database->tasks) {
         Fiber loading([&](this auto) -> Routine<> {

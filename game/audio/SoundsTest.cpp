@@ -155,7 +155,7 @@ std::string SoundsOfTap(const std::string& legend, const std::string& rows, std:
     auto& board = engine::Create<match3::BlastVisualLevelSimulation>("Board/Board");
     board.GetObject().FindBelow<BoardSounds>()->setup = &setup;
     board.Initialize(simulation);
-    simulation.LoadLevel(*level, {}, 1, 0);
+    simulation.LoadLevel(*level, 1, 0);
     const foundation::LogLines log;
     if (tap) simulation.Simulate(tap);
     for (int frame = 0; frame < 60; ++frame) {
@@ -212,7 +212,7 @@ TEST_F(SoundsTest, WeedDoesNotPopWhatItCovers) {
     match3::LevelSimulation simulation(pieces);
     auto& board = engine::Create<match3::BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation);
-    simulation.LoadLevel(*level, {}, 1, 0);
+    simulation.LoadLevel(*level, 1, 0);
     const auto play = [&] {
         for (int frame = 0; frame < 45; ++frame) {
             board.Step(1 / 60.0f);
@@ -246,7 +246,7 @@ TEST_F(SoundsTest, TheGoalThatWinsLeavesTheTuneToTheVictory) {
         goals.area = &area;
         goals.slotTemplate = engine::Resources::Load<engine::Template>("Board/GoalSlot");
         board.Initialize(simulation);
-        simulation.LoadLevel(*level, {}, 1, 0);
+        simulation.LoadLevel(*level, 1, 0);
         const features::Heard tune("GoalDone");
         simulation.Simulate(match3::Point(1, 1));
         for (int frame = 0; frame < 120; ++frame) {

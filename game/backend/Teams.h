@@ -5,7 +5,7 @@
 //     const auto reply = co_await backend.Call(SendTeamChatMessage, {.Text = "Good morning!"}, Priority::Interactive);
 //     if (!reply.WasSuccessful()) …                       // reply.errorInfo says why, in one of the texts below
 //
-// Who asks is known by his device and never named in a question: nobody can act for another. Whoever reads what others
+// Whoever asks is known by his device and never named in a question: nobody can act for another. Whoever reads what others
 // have written reads it as text. Levels count from 0 here and from 1 on screen. Times are texts such as 2026-01-01T12:00:00Z.
 
 #include "game/backend/Accounts.h"

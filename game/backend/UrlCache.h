@@ -28,7 +28,7 @@ public:
     void Touch(const std::string& path);
     void Remove(const std::string& path);
     void DeleteFiles(std::optional<int> unusedForDays);  // or all
-    // Files that are being fetched. Who is ended while he fetches one may outlive the rest.
+    // Files that are being fetched. Whoever is ended while he fetches one may outlive the rest.
     const std::shared_ptr<std::set<std::string>> arriving = std::make_shared<std::set<std::string>>();
 
 private:

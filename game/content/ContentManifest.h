@@ -51,7 +51,6 @@ public:
     using Open = std::function<std::shared_ptr<engine::Bundle>()>;
     BundleAssetLoader(Open open, std::vector<IUrlDatabaseObserver*> observers)
         : open(std::move(open)), observers(std::move(observers)) {}
-    ~BundleAssetLoader() override { Reset(); }
     // The next load opens the bundle that is current then. What somebody still holds of the former one stays true.
     void Reset();
 

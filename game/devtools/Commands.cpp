@@ -161,6 +161,8 @@ std::string ExecuteMethod(const std::string& nameSpace, const std::string& typeN
     if (!method) throw std::invalid_argument("Found no matching method");
     if (!method->parameters.empty()) throw std::invalid_argument("Method takes parameters, this is not supported");
     const bool isStatic = method->Find("Static");
+    if (!isStatic && types[0]->Is(engine::TypeOf<engine::Component>))
+        throw std::invalid_argument("Method belongs to a component, which is nothing without its object");
     if (!isStatic && !types[0]->CanCreate())
         throw std::invalid_argument("Found no parameterless constructor for method's declaring type");
     const auto object = isStatic ? nullptr : types[0]->Create();

@@ -21,7 +21,8 @@ TEST(CommandsTest, ChangeWhatThePlayerHas) {
                                 {"Inventory.AddUnlimitedBooster BoosterBomb_Unlimited 5", "5 s are left"}})
         EXPECT_EQ(Console::Run(line), answer) << line;
     EXPECT_TRUE(Console::Run("levels 007").contains("Normal"));
-    EXPECT_THROW(Console::Run("ExecuteMethod null Nobody Nothing"), std::invalid_argument);
+    for (auto* line : {"ExecuteMethod null Nobody Nothing", "ExecuteMethod null UIButton OnClick"})
+        EXPECT_THROW(Console::Run(line), std::invalid_argument) << line;
 }
 
 TEST(CommandsTest, AreCompletedAndSayWhichValuesThereAre) {

@@ -6,7 +6,7 @@
 //     if (inventory.GetAmount("Coin") >= price) inventory.Consume("Coin", price, "Continue");
 //     On changed{inventory.InventoryChanged, [this](const ItemChangeInfo& change) { … }};
 //
-// Amounts live in one saved record. Who shows them to the player asks the VisualInventory, which waits until a reward
+// Amounts live in one saved record. Whoever shows them to the player asks the VisualInventory, which waits until a reward
 // has flown to its counter. What refills or runs out by itself: TimedItems.h. Lives: Lives.h.
 
 #include "engine/base/Event.h"
@@ -22,7 +22,7 @@ struct RECORD("in") InventoryPersistableState {
     KEY("it") std::map<std::string, int> items;
     // By a meeting with another phone of which nobody has heard yet; also if nothing changed.
     std::set<std::string> merged{};
-    // What he can have only once and has bought, and its price. Who has done so on two phones pays once.
+    // What he can have only once and has bought, and its price. Whoever has done so on two phones pays once.
     KEY("once") std::map<std::string, ItemAmount> boughtOnce{};
 
     // What the player has gained or lost elsewhere since the last common state comes on top; of lives, the larger number.

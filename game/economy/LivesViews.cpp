@@ -5,12 +5,14 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
+#include "game/views/Buttons.h"
 #include "game/views/ViewManager.h"
 
 namespace economy {
 
 constexpr const char* videoFlow = "FreeLivesAdsFlow";
 constexpr const char* giftFlow = "FreeLivesTutorialFlow";
+constexpr const char* friendsFlow = "FreeLivesFriendsFlow";
 
 Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives, FreeLivesFlowRegistry& freeLives,
                         bool isAskedFor) {
@@ -61,10 +63,12 @@ void OutOfLivesView::Initialize(const LivesViewServices& given) {
     services.emplace(given);
     buys = On(BuyLivesClicked, [this] { RunOnce(BuyLives()); });
     claims = On(FreeLivesClicked, [this] { RunOnce(RunFreeLives(videoFlow)); });
+    asksFriends = On(FriendsClicked, [this] { RunOnce(RunFreeLives(friendsFlow)); });
     closes = On(ShouldClose, [this] {
         if (fiber.IsTerminated()) CloseClicked();
     });
     livesChanged = On(services->lives.LivesChanged, [this] { Refresh(); });
+    offersChanged = On(services->freeLives.OffersChanged, [this] { Refresh(); });
     loggedIn = On(services->lives.LivesRefilled, [this](int lives) { RunOnce(ShowRefill(lives)); });
     Refresh();
 }
@@ -82,10 +86,23 @@ void OutOfLivesView::Refresh() {
     if (refilled) refilled->SetActive(!isOut);
     if (newLives)
         newLives->SetText(services->lives.GetLivesCount() == 1 ? L::Get("A new life!") : L::Get("New lives!"));
-    if (!freeLivesAdsButton) return;
+    if (freeLivesAdsButton && friends) ShowFreeLives();
+}
+
+// A film and the friends stand side by side, one alone in the middle.
+void OutOfLivesView::ShowFreeLives() const {
     const bool hasFilm = services->freeLives.FindAvailable(videoFlow);
-    freeLivesAdsButton->SetActive(hasFilm);
-    const auto& place = hasFilm ? belowFilm : freeLivesAdsButton;
+    auto* ofFriends = services->freeLives.FindAvailable(friendsFlow);
+    const float aside = hasFilm && ofFriends ? 154 : 0;
+    const auto show = [](Object& button, bool isThere, float x) {
+        button.SetActive(isThere);
+        const Vec3 place = button.transform.LocalPosition();
+        button.transform.SetLocalPosition({x, place.y, place.z});
+    };
+    show(*freeLivesAdsButton, hasFilm, -aside);
+    show(friends->GetObject(), ofFriends, aside);
+    if (ofFriends) friends->SetTitle(ofFriends->Offer());
+    const auto& place = hasFilm || ofFriends ? belowFilm : freeLivesAdsButton;
     if (signIn && place) signIn->transform.SetLocalPosition(place->transform.LocalPosition());
 }
 

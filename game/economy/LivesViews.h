@@ -14,8 +14,9 @@
 #include "game/views/Presentation.h"
 
 namespace views {
+class AnimatedButton;
 class UIViewManager;
-}
+}  // namespace views
 
 namespace economy {
 
@@ -44,7 +45,8 @@ public:
     virtual ~IFreeLivesFlow() = default;
     virtual std::string Id() = 0;
     virtual bool CouldBeShown() = 0;
-    virtual Routine<bool> Run() = 0;  // true: the lives view closes afterwards
+    virtual std::string Offer() { return ""; }  // on its button, if that doesn't always say the same
+    virtual Routine<bool> Run() = 0;            // true: the lives view closes afterwards
     virtual void LogLivesViewWithFreeLivesShown(bool /*wasPopupManuallyExecuted*/) {}
     virtual void LogLivesViewWithFreeLivesClicked(bool /*wasPopupManuallyExecuted*/) {}
 };
@@ -53,6 +55,7 @@ class FreeLivesFlowRegistry {
 public:
     void RegisterFreeLivesFlow(IFreeLivesFlow& flow) { flows.push_back(&flow); }
     IFreeLivesFlow* FindAvailable(const std::string& id) const;
+    Event<> OffersChanged;
 
 private:
     std::vector<IFreeLivesFlow*> flows;
@@ -91,11 +94,13 @@ public:
     FIELD() Handle<Object> refilled;    // and once there are some
     FIELD() Handle<ui::UILabel> newLives;
     FIELD() Handle<Object> freeLivesAdsButton;
+    FIELD(0) Handle<views::AnimatedButton> friends;  // in a team
     FIELD() Handle<Object> signIn;
-    FIELD() Handle<Object> belowFilm;  // its place; while there is no film it stands in that one's
+    FIELD() Handle<Object> belowFilm;  // its place; while there is no film, nor a friend, it stands in theirs
     FIELD() Handle<Object> flyingCoinsDestinationWhenBuyingLives;
     BUTTON(BuyLives) Event<> BuyLivesClicked;
     BUTTON(FreeLives) Event<> FreeLivesClicked;
+    BUTTON(AskFriends) Event<> FriendsClicked;
     BUTTON(CloseClicked) Event<> ShouldClose;
 
     void Initialize(const LivesViewServices& services);
@@ -103,6 +108,7 @@ public:
 
 private:
     void Refresh();
+    void ShowFreeLives() const;
     void RunOnce(Routine<> routine);  // a press during another one's work is ignored
     Routine<> BuyLives();
     Routine<> ShowRefill(int lives);
@@ -111,7 +117,7 @@ private:
 
     std::optional<LivesViewServices> services;
     bool isAskedFor = false;
-    On buys, claims, closes, livesChanged, loggedIn;
+    On buys, claims, asksFriends, closes, livesChanged, offersChanged, loggedIn;
     Fiber fiber;
 };
 

@@ -5,7 +5,7 @@
 //     auto* item = catalog.GetCatalogItem(CatalogItemIdentifier::ExtraLives);
 //     if (item && (co_await shop.Purchase(item->Purchase, "Lives")).Success) …      // the rewards are there
 //
-// Who has too few coins is offered some first: the purchase waits while he is in the shop. What a button says is
+// Whoever has too few coins is offered some first: the purchase waits while he is in the shop. What a button says is
 // shop.GetFormattedPrice(*item->Purchase); that is what will be charged.
 
 #include <typeindex>
@@ -97,7 +97,7 @@ public:
 class IShopScreen {
 public:
     virtual ~IShopScreen() = default;
-    // Nothing happens while it is open. Who needs so many coins is brought back once he has them; 0: when he likes.
+    // Nothing happens while it is open. Whoever needs so many coins is brought back once he has them; 0: when he likes.
     virtual void Push(int coinsNeeded) = 0;
     virtual Routine<> PushAndWait(int coinsNeeded) = 0;
 };
@@ -161,7 +161,7 @@ private:
     std::unordered_map<std::type_index, IPurchaseHandler*> handlers;
 };
 
-// Paid with what the player owns. Who has too little of it is offered more, and then asked again.
+// Paid with what the player owns. Whoever has too little of it is offered more, and then asked again.
 class InventoryPurchaseHandler final : public IPurchaseHandler {
 public:
     using PriceOf = std::function<int(const economy::Purchase&)>;

@@ -5,7 +5,7 @@
 //     co_await FiberHelper::RunParallel(FlyCoins(), CountUp());
 //     co_await FiberHelper::Wait(2, WaitFlag::StopOnMouseDown);
 //
-// Who only wants to wait writes `co_await Wait{0.5f}`; the waits here are for those that a tap ends, and steps to hand on.
+// Whoever only wants to wait writes `co_await Wait{0.5f}`; the waits here are for those that a tap ends, and steps to hand on.
 
 #include "game/foundation/Routine.h"
 

@@ -52,7 +52,7 @@ public:
     bool IsChanging() const { return changes > 0; }
 
     // With the transition. One change at a time, and none that waits for its turn: it would take the screen from whoever has
-    // just begun on it. Who may be called during a change waits for its end, and then looks who is on top.
+    // just begun on it. Whoever may be called during a change waits for its end, and then looks who is on top.
     Routine<> WaitForChange() const;
     Routine<> Push(Owner owner);
     Routine<> Pop();

@@ -226,26 +226,6 @@ bool LocalizationRuntime::TakeOver(DeviceLanguage now) {
     return language != before;
 }
 
-void ForEachTranslation(const TakeTranslations& take) {
-    for (auto& path : Resources::List("Localization")) {
-        auto file = Resources::ReadFile(path, ".json");
-        if (!file) continue;
-        try {
-            const Json json = Json::Parse(*file, path);
-            for (auto& [source, translations] : json.Entries()) {
-                if (!source.starts_with('@')) {
-                    take(source, TranslationKey(source), translations.Entries());
-                    continue;
-                }
-                for (auto& [text, inContext] : translations.Entries())
-                    take(text, TranslationKey(text, source.substr(1)), inContext.Entries());
-            }
-        } catch (const JsonError& error) {
-            Log::Error(logCategory, "Texts that can't be read: {}", error.what());
-        }
-    }
-}
-
 Event<>& TranslationsLoaded() {
     static Event<> event;
     return event;
@@ -256,15 +236,18 @@ std::optional<LocalizationRuntime::Texts> LocalizationRuntime::TryLoadTranslatio
     const std::string name = NameOf(code);
     const bool isDebug = code == LanguageCode::DEBUG;
     const auto length = [](std::string_view text) { return ToUtf16(text).size(); };
-    Texts found;
+    Texts found, english;
     ForEachTranslation([&](const std::string& source, const std::string& key, const Json::Object& translations) {
         for (auto& [language, translation] : translations) {
-            if ((language != name && !isDebug) || IsBlank(translation.Text())) continue;
+            if (IsBlank(translation.Text())) continue;
+            if (language == "EN") english.emplace(key, translation.Text());
+            if (language != name && !isDebug) continue;
             auto& text = found.try_emplace(key, isDebug ? source : "").first->second;
             if (length(text) < length(translation.Text())) text = translation.Text();
         }
     });
     if (found.empty() && code != LanguageCode::EN) return std::nullopt;
+    found.merge(english);  // what it lacks
     return found;
 }
 
@@ -280,7 +263,7 @@ bool LocalizationRuntime::UpdateTranslations(const TextReader& bundle) {
             if (!keyList.Items()[i].IsText() || !textList.Items()[i].IsText()) throw JsonError("not a text");
         }
         for (size_t i = 0; i < keyList.Items().size(); ++i)
-            texts[keyList.Items()[i].Text()] = textList.Items()[i].Text();
+            if (const auto& text = textList.Items()[i].Text(); !IsBlank(text)) texts[keyList.Items()[i].Text()] = text;
     } catch (const JsonError& error) {
         Log::Error(logCategory, "The translations bundle can't be used: {}", error.what());
         return false;

@@ -20,7 +20,8 @@ struct LocalizationTest : testing::Test {
         Files::Write(folder + "/resources/Localization/One.json", R"({
             "Play": {"DE": "Spielen", "PT": "Jogar", "PT_BR": "Brincar", "JA": " \u3000"},
             "@menu": {"Play": {"DE": "Los!"}}, "d": {"DE": "T"}, "{0} {1}": {"DE": "{0}, {1}"},
-            "Go": {"DE": "Weg", "RU": "да"}, "Later": {"DE": "Bald"}})");
+            "Go": {"DE": "Weg", "RU": "да"}, "Later": {"DE": "Bald"},
+            "Chapter {0}": {"EN": "Day {0}", "DE": "Tag {0}"}})");
         Files::Write(folder + "/resources/Localization/Broken.json", "{");
         Files::SetAssetFolder(folder);
         Resources::Reset();
@@ -48,10 +49,12 @@ TEST_F(LocalizationTest, LooksUpTheBestLanguage) {
              {{"German", "AT"}, LanguageCode::DE, "Spielen"},
              {{"Japanese", ""}, LanguageCode::EN, "Play"},  // has nothing but a blank text
              {{"Hindi", "IN"}, LanguageCode::EN, "Play"},
+             {{"Russian", "RU"}, LanguageCode::RU, "Play"},
          }) {
         LocalizationRuntime runtime({}, device);
         EXPECT_EQ(L::CurrentLanguageCode(), language) << device.name;
         EXPECT_EQ(L::Get("Play"), text) << device.name;
+        EXPECT_EQ(L::Format("Chapter {0}", 1), language == LanguageCode::DE ? "Tag 1" : "Day 1") << device.name;
     }
     LocalizationRuntime runtime({}, {"German"});
     EXPECT_EQ(L::Get("Play", "menu"), "Los!");
@@ -102,6 +105,8 @@ TEST_F(LocalizationTest, ABundleReplacesTextsOrChangesNothing) {
     }
     EXPECT_TRUE(update(R"(["Spiel", "Neu"])"));
     EXPECT_EQ(L::Get("Play") + L::Get("New") + L::Get("Play", "menu"), "SpielNeuLos!");
+    EXPECT_TRUE(update(R"(["", "Anders"])"));
+    EXPECT_EQ(L::Get("Play") + L::Get("New"), "SpielAnders") << "what isn't translated replaces nothing";
 }
 
 TEST_F(LocalizationTest, NumbersAndTimes) {

@@ -4,9 +4,9 @@
 // and end (Moment::Map in game/liveops/LiveFeature.h), also while the screen is still covered. Once the map is there and
 // quiet the pop-ups of the placement MapIdle come up, and buttons that have news jump, until a task of the story is paid for.
 //
-// Who has just started the game may be on the map before the service has said what is on today: then all that waits for a
-// moment, so that an event does not greet him on his second visit only. Who stays there past midnight meets the new day as soon
-// as nothing else is on the screen.
+// Whoever has just started the game may be on the map before the service has said what is on today: then all that waits for a
+// moment, so that an event does not greet him on his second visit only. Whoever stays there past midnight meets the new day as
+// soon as nothing else is on the screen.
 
 #include "game/liveops/ButtonRegistration.h"
 

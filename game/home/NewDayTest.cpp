@@ -1,4 +1,4 @@
-// A seventh day, with somebody whom nobody knows yet, comes to a game that has six.
+// One day more than the game has, with somebody whom nobody knows yet, comes to a game that is installed.
 
 #include "engine/assets/Resources.h"
 #include "engine/device/WebTrouble.h"
@@ -25,6 +25,12 @@ namespace {
 
 class NewDayTest : public testing::Test {
 protected:
+    const int newDay = engine::Bundle::Open(engine::Bundle::Packaged(content::BundleLocator::EmbeddedBundle))
+                           ->Load<story::StorylineDatabase>("StorylineDatabase")
+                           ->mainStorylineData.ChapterCount() +
+                       1;
+    const std::string newBundle = fmt::format("Story_Main_{:02}", newDay),
+                      newTask = fmt::format("Main/{}/Castle", newDay);
     static constexpr auto castle = "task \"Build a castle\" stars=1\nAda happy: Here I am!\n";
     using Files = std::vector<std::pair<std::string, std::string>>;
 
@@ -35,7 +41,7 @@ protected:
              {"Skeletons/Ada.skeleton", Resources::ReadFile("Skeletons/Rosa", ".skeleton").value()},
              {"Story/Tasks/Castle.texture", Resources::ReadFile("Story/Tasks/Bench", ".texture").value()}});
     }
-    static std::string Manifest(std::set<std::string> words) {
+    std::string Manifest(std::set<std::string> words) {
         Files files = engine::Bundle::Open(engine::Bundle::Packaged(content::BundleLocator::EmbeddedBundle))->ReadAll();
         const auto change = [&](const std::string& name, auto edits) {
             auto& text = std::ranges::find(files, name + ".json", &Files::value_type::first)->second;
@@ -45,33 +51,33 @@ protected:
         };
         std::set<std::string> assets;
         story::AddNeeds(story::ReadTask(castle, "1-Castle.task"), words, assets);
-        change("TaskInfoDatabase", [](Json& json) {
-            json["tasks"].Append(Json::Object{{"ID", "Main/7/Castle"},
+        change("TaskInfoDatabase", [&](Json& json) {
+            json["tasks"].Append(Json::Object{{"ID", newTask},
                                               {"TemplateFileName", "1-Castle"},
                                               {"Title", "Build a castle"},
                                               {"StarsRequired", 1},
                                               {"StorylineId", "Main"},
                                               {"MapId", "Main"},
-                                              {"Chapter", 7}});
+                                              {"Chapter", newDay}});
         });
         change("StorylineDatabase",
-               [](Json& json) { json["mainStorylineData"]["chapterAssetBundleIDs"].Append("Story_Main_07"); });
+               [&](Json& json) { json["mainStorylineData"]["chapterAssetBundleIDs"].Append(newBundle); });
         change("DialogCharacterDatabase", [](Json& json) {
             json["characters"].Append(Json::Object{{"Name", "Ada"}, {"side", "Left"}, {"skeleton", "Skeletons/Ada"}});
         });
         change("ChapterNeedsDatabase", [&](Json& json) {
             json["chapters"].Append(Json::Object{
-                {"storylineId", "Main"}, {"chapter", 7}, {"words", Json::Array(words.begin(), words.end())}});
+                {"storylineId", "Main"}, {"chapter", newDay}, {"words", Json::Array(words.begin(), words.end())}});
         });
-        change("RequiredDownloadsDatabase", [](Json& json) {  // of the day after it, as nobody can fetch the moon
+        change("RequiredDownloadsDatabase", [&](Json& json) {  // of the day after it, as nobody can fetch the moon
             json["areasRequiredByChapters"].Append(Json::Object{
-                {"storylineId", "Main"}, {"chapter", 8}, {"areaNames", Json::Array{"LivingRoom", "Moon"}}});
+                {"storylineId", "Main"}, {"chapter", newDay + 1}, {"areaNames", Json::Array{"LivingRoom", "Moon"}}});
         });
-        const int id = content::AssetIdentifier{"Story_Main_07", {}}.GetHashCode();
+        const int id = content::AssetIdentifier{newBundle, {}}.GetHashCode();
         files.emplace_back("AssetBundleUrlDatabase.json",
                            fmt::format(R"({{"class": "AssetBundleUrlDatabase", "entries": [
-                               {{"AssetId": {}, "Filename": "Story_Main_07.assetbundle"}}]}})",
-                                       id));
+                               {{"AssetId": {}, "Filename": "{}.assetbundle"}}]}})",
+                                       id, newBundle));
         return content::ListedSite::Pack(files);
     }
 
@@ -83,9 +89,9 @@ protected:
         game.Get<features::end_of_story::EndOfStory>();
         game.ShowMap();
         game.Get<persistence::UserSettings>().GetSettings<story::ReleasedChaptersState>()->MaxReleasedChapters["Main"] =
-            7;
-        Main().JumpTo(7);
-        game.Get<story::StoryEvents>().ChapterCompleted.Raise("Main", 6);
+            newDay;
+        Main().JumpTo(newDay);
+        game.Get<story::StoryEvents>().ChapterCompleted.Raise("Main", newDay - 1);
         Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
         while (!loading.IsTerminated()) game.Frames(1);
     }
@@ -104,7 +110,7 @@ protected:
     }
 
     content::ListedSite site;
-    const std::shared_ptr<void> day = engine::WebRequest::Serve("https://content.garden/garden/Story_Main_07",
+    const std::shared_ptr<void> day = engine::WebRequest::Serve("https://content.garden/garden/" + newBundle,
                                                                 [](auto&) { return engine::WebAnswer{.body = Day()}; });
     features::TestGame game;
 };
@@ -112,8 +118,8 @@ protected:
 }  // namespace
 
 TEST_F(NewDayTest, ItBringsItsOwnPeoplePicturesAndWords) {
-    EXPECT_TRUE(Main().IsOutOfContent()) << "there are six";
-    engine::WebSlow(8, "*/Story_Main_07*");
+    EXPECT_TRUE(Main().IsOutOfContent()) << "it is not there yet";
+    engine::WebSlow(8, "*/" + newBundle + "*");
     Publish();
     ASSERT_EQ(Main().GetActiveTasks().size(), 1u);
     auto& task = *Main().GetActiveTasks().front();
@@ -132,12 +138,12 @@ TEST_F(NewDayTest, ItBringsItsOwnPeoplePicturesAndWords) {
     game.Seconds(0.1f);
     dialog.Dismissed.Raise();
     game.Seconds(3);
-    EXPECT_TRUE(Main().IsTaskCompleted("Main/7/Castle") || Main().CurrentChapter() == 8);
+    EXPECT_TRUE(Main().IsTaskCompleted(newTask) || Main().CurrentChapter() == newDay + 1);
     engine::WebOk();
 }
 
 TEST_F(NewDayTest, ThePictureOfATaskComesWhileThePlayerLooksAtTheList) {
-    engine::WebSlow(8, "*/Story_Main_07*");
+    engine::WebSlow(8, "*/" + newBundle + "*");
     Publish();
     game.Play("tap TasksButton");
     const auto rows = game.Await<story::TaskPanelView>().GetObject().FindAllBelow<story::TaskRow>();
@@ -159,7 +165,8 @@ TEST_F(NewDayTest, WhoseGameIsTooOldForItIsInvitedToUpdate) {
 TEST_F(NewDayTest, ItMayNeedPlacesOfAnyMap) {
     Publish();
     std::vector<std::string> needed;
-    for (auto& one : game.Get<story::ChapterDownloads>().Content({"Main", 8})) needed.push_back(one->identifier);
+    for (auto& one : game.Get<story::ChapterDownloads>().Content({"Main", newDay + 1}))
+        needed.push_back(one->identifier);
     EXPECT_EQ(needed, (std::vector<std::string>{"Moon", "House_Ground", "House_LivingRoom", "Main_Ground"}));
 }
 
@@ -170,6 +177,15 @@ TEST_F(NewDayTest, WhoWantedToTravelGoesOnAfterwards) {
     news.Close();
     game.Await<features::locations::LocationHubView>();
     EXPECT_TRUE(game.Get<content::BundleLocator>().GetSource().IsDownloaded);
+}
+
+// They may have gone by then: whoever looks for what is missing now would ask them.
+TEST_F(NewDayTest, ItsEndWakesNobody) {
+    Publish();
+    int woken = 0;
+    const On listening{game.Get<content::UrlDatabaseRegistry>().RegisteredUrlsChanged, [&] { ++woken; }};
+    game.Kill();
+    EXPECT_EQ(woken, 0);
 }
 
 // What this build notes of its days, it knows itself.

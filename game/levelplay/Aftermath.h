@@ -66,7 +66,7 @@ public:
     FIELD() float flyHeight = 60;        // of its bow
     FIELD() float flyRandomOffset = 90;  // by which it strays from that at most
     FIELD() Curve popCurve;              // of the counter's coin and number, as one lands
-    FIELD(0) Handle<engine::ParticleSystem> shine;
+    FIELD() Handle<engine::ParticleSystem> shine;
     BUTTON(OnSkipClicked) Event<> SkipClicked;
 
     void Initialize();

@@ -29,7 +29,7 @@ public:
     FIELD() Handle<ui::UISprite> icon;
     FIELD() Handle<ui::UISprite> lockedIcon;
     FIELD() Handle<economy::InventoryLabel> amount;
-    FIELD(0) Handle<ui::UISprite> badge;  // behind the amount, as wide as that
+    FIELD() Handle<ui::UISprite> badge;  // behind the amount, as wide as that
     // Each is there in its state only.
     FIELD() Handle<Object> emptyPivot;  // a tap offers some for sale
     FIELD() Handle<Object> notEmptyPivot;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Who fails at a level again and again, and has boosters, is told once that one of them could help.
+// Whoever fails at a level again and again, and has boosters, is told once that one of them could help.
 
 #include "game/analytics/Events.h"
 #include "game/foundation/Schema.h"

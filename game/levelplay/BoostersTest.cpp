@@ -806,6 +806,14 @@ TEST_F(BoostersTest, WhoeverIsNewIntroducesHimselfOnce) {
     EXPECT_FALSE(game.View<ChooseCharacterPowerView>());
 }
 
+TEST_F(BoostersTest, WhoeverCanBeChosenHasABooster) {
+    const auto& database = Characters().Database();
+    game.Get<MainLevelsManager>().SetCurrentLevel(database.unlockChoosingAtLevel - 1);
+    for (auto& character : database.characters)
+        EXPECT_TRUE(std::ranges::any_of(character.pregameBoosters, [&](auto& id) { return Of(id).IsUnlocked(); }))
+            << character.id << " would stand before locks alone";
+}
+
 TEST_F(BoostersTest, WhoIsPutInHisPlaceAtOnceStaysThere) {
     auto& character = Object::Create("Character").Add<RpgCharacterSwitchPivot>();
     character.visual = Object::Create("visual", &character.GetObject());

@@ -3,13 +3,14 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Collections.h"
 #include "game/economy/Inventory.h"
+#include "game/foundation/Localization.h"
 #include "game/match3/Merging.h"
 #include "game/persistence/UserSettings.h"
 
 namespace levelplay {
 
 std::string ClusterPowerAbility::ConstructInGameDescription() const {
-    return fmt::format(fmt::runtime(ingameDescription), typeToSpawn);
+    return L::FillIn(ingameDescription, {typeToSpawn});
 }
 
 std::vector<match3::ClusterPower> RpgCharacterDefinition::ClusterPowers() const {

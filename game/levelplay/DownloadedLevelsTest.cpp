@@ -96,8 +96,8 @@ TEST_F(DownloadedLevelsTest, LevelsBringWhatTheyExplain) {
 
 TEST_F(DownloadedLevelsTest, OneThatThisGameCantPlayHoldsNobodyUp) {
     const int own = Count();
-    const std::string newer = R"({"goals": [{"piece": "Snail", "count": 1}], "colors": ["Red", "Blue"],
-                                  "legend": {"S": "Snail"}, "board": ["..S", "..."]})";
+    const std::string newer = R"({"goals": [{"piece": "NoSuchPiece", "count": 1}], "colors": ["Red", "Blue"],
+                                  "legend": {"S": "NoSuchPiece"}, "board": ["..S", "..."]})";
     site.files = {{"newer", Levels(0, {{"Levels/001.json", newer}, {"Levels/002.json", newer}})}};
     List("newer");
     ASSERT_EQ(Count(), 2);

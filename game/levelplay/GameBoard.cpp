@@ -46,8 +46,8 @@ void GameBoard::Initialize(LevelProxy level) {
 
     // The first two levels show what one tap does, without clusters that make more of it.
     const bool isFirst = level.Database() == "Main" && level.HumanNumber() <= 2;
-    simulation->LoadLevel(asset, level.Difficulty(), session->LevelSeed, isFirst ? 2 : 0);
-    simulation->Step(0);
+    simulation->LoadLevel(asset, session->LevelSeed, isFirst ? 2 : 0);
+    simulation->ComeToRest();
     visualLevelSimulation->Step(0);
     movesCounter->GetObject().SetActive(session->MovesLeft < 200);  // as good as without limit
     movesCounter->UpdateMovesLeft();

@@ -131,6 +131,7 @@ Routine<> LeaveLevelViews::BuyContinue(Offer& offer, const economy::CatalogItem*
     co_await shop.Purchase(purchase, "OutOfMoves");
     if (!hasOne()) co_return;
     inventory.Consume("Continue", 1, "OutOfMoves");
+    MovesBought.Raise(offer.moves);
     offer.result = {offer.moves, true, ContinueType::Coins};
     offer.price = price;
     offer.isClosed = true;

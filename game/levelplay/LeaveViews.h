@@ -28,7 +28,7 @@ public:
     FIELD() Curve movementYCurve;
     FIELD() Curve scaleCurve;
     FIELD() Curve rotationZCurve;
-    FIELD(0) Handle<engine::ParticleSystem> particleEffectAtStart, particleEffectAtEnd;
+    FIELD() Handle<engine::ParticleSystem> particleEffectAtStart, particleEffectAtEnd;
     FIELD() float endDelay = 0;  // seconds in which the latter is seen
 
     void SetLives(int lives);
@@ -49,7 +49,7 @@ public:
     FIELD() Handle<HeartButtonImpactAnimator> lives;
     FIELD() Handle<QuitConsequencesContainer> losses;
     FIELD() Handle<Object> giveUp;
-    FIELD(0) Handle<Object> wayOut;  // marks the other one, where he would lose something and can't give up here
+    FIELD() Handle<Object> wayOut;  // marks the other one, where he would lose something and can't give up here
     BUTTON(OnContinueClicked) Event<> ContinueClicked;
     BUTTON(OnCloseClicked) Event<> CloseClicked;
 };
@@ -88,6 +88,7 @@ public:
 
     // How else an offer of more moves may end: a video has been watched, something else was bought.
     Event<KeepPlayingResult> AdditionalReasonTriggered;
+    Event<int> MovesBought;  // his from now on, also if the game is closed before he has used them
 
     Routine<KeepPlayingResult> OfferMoreMoves(PlayLevelImplementation& game);
     Routine<bool> AskToAbandonLevel(PlayLevelImplementation& game);  // true: the player stays

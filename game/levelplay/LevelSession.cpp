@@ -13,7 +13,7 @@ void LevelSession::Reset(int levelSeed) {
     MovesLeft = GetStartingMovesAvailable();
     MovesUsed = Points = 0;
     extraMoves.clear();
-    levelBeginTime = engine::DateTime::UtcNow();
+    levelBeginTime = engine::Clock::PlayedTime();
 }
 
 int LevelSession::GetStartingMovesAvailable() const {

@@ -2,7 +2,7 @@
 
 // The counters of one attempt. The board writes them; its moves counter and the statistics read them.
 
-#include "engine/base/DateTime.h"
+#include "engine/base/Clock.h"
 #include "engine/base/Event.h"
 #include "game/levelplay/Levels.h"
 #include "game/levelplay/PlayRecords.h"
@@ -39,7 +39,7 @@ public:
     // -1: the level's own seed, or a random one.
     void Reset(int levelSeed);
     int GetStartingMovesAvailable() const;
-    int GetSecondsPlayed() const { return static_cast<int>(engine::DateTime::UtcNow() - levelBeginTime); }
+    int GetSecondsPlayed() const { return static_cast<int>(engine::Clock::PlayedTime() - levelBeginTime); }
     void UseMove();
     void AddExtraMoves(int number, const std::string& source);
     const std::map<std::string, int>& ExtraMoves() const { return extraMoves; }
@@ -62,7 +62,7 @@ private:
     const StartingMovesRules rules;
     SessionState state = SessionState::Playing;
     std::map<std::string, int> extraMoves;
-    engine::DateTime levelBeginTime;
+    double levelBeginTime = 0;
 };
 
 }  // namespace levelplay

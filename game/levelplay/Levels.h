@@ -8,7 +8,7 @@
 //
 //     LevelDatabase& main = LevelDatabaseCollection::Get("Main");
 //     LevelProxy fifth("Main", 4);
-//     if (fifth.IsValid()) simulation.LoadLevel(fifth.LevelAsset(), fifth.Difficulty(), seed);
+//     if (fifth.IsValid()) simulation.LoadLevel(fifth.LevelAsset(), seed);
 
 #include "engine/base/Asset.h"
 #include "engine/base/Event.h"

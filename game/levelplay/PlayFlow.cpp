@@ -115,12 +115,12 @@ int LevelAttempt::GetNumberOfContinuesUsedByContext(const std::string& continueT
 }
 
 Routine<> LevelAttempt::Run() {
-    begun = engine::Clock::RealTime();
+    begun = engine::Clock::PlayedTime();
     PlayFlow.GameImplementation().StartAttempt();
     co_await PlayFlow.LevelStartedHook.InvokeAll(*this);
     const LevelEndState endState = co_await PlayLevelUntilNoContinues();
     FinalEndState = endState;
-    SecondsPlayed = engine::Clock::RealTime() - begun;
+    SecondsPlayed = engine::Clock::PlayedTime() - begun;
     Stats = PlayFlow.GameImplementation().ConcludeAttemptAndGetStats();
     co_await PlayFlow.LevelEndedHook.InvokeAll(*this);
 }
@@ -133,7 +133,7 @@ Routine<LevelEndState> LevelAttempt::PlayLevelUntilNoContinues() {
         if (!offer.shouldContinue) offer.shouldContinue = co_await PlayFlow.ContinueDismissedHook.InvokeAll(*this);
         if (!offer.shouldContinue) break;
         ++continuesUsed[offer.continueType];
-        SecondsPlayed = engine::Clock::RealTime() - begun;
+        SecondsPlayed = engine::Clock::PlayedTime() - begun;
         Stats = game.GetStats();
         co_await PlayFlow.LevelContinuedHook.InvokeAll(*this, offer);
         end = co_await game.PlayUntilImmediateEndState();

@@ -467,7 +467,7 @@ TEST_F(PlayFlowTest, LessonsLightWhatIsOnTheBoard) {
     for (int level = 0; level < game->play.mainLevels.NumberOfAvailableLevels(); ++level) {
         const auto lesson = TutorialFlow::Find({"Main", level});
         if (!lesson) continue;
-        board.LoadLevel(LevelProxy("Main", level).LevelAsset(), match3::LevelDifficulty::Normal, 0);
+        board.LoadLevel(LevelProxy("Main", level).LevelAsset(), 0);
         for (auto& step : lesson->steps)
             for (match3::Point lit : step.activeCells)
                 EXPECT_TRUE(board.FindCellFromPosition(lit)) << "level " << level + 1 << ", column " << lit.x + 1;

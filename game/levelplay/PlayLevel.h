@@ -83,7 +83,7 @@ public:
     // Runs above the board's play, which waits meanwhile. Not while the board is busy: false.
     bool PushLogic(Routine<> logic);
 
-    // Who offers boosters before a level tells here which, and what has been chosen.
+    // Whoever offers boosters before a level tells here which, and what has been chosen.
     std::function<std::vector<BoosterInfo>()> SelectedPregameBoosters;
     std::vector<BoosterInfo> GetBoosterInfo() const {
         return SelectedPregameBoosters ? SelectedPregameBoosters() : std::vector<BoosterInfo>();

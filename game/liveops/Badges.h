@@ -8,7 +8,7 @@
 // before the others. What the player has seen in the feature's own view is not shown again until it changes.
 //
 // It is asked anew whenever the button's view comes on top, so the player sees the change, and that of a MapButton every
-// second: a gift may come while he looks at the map. Who comes back to the map finds it as he left it, and then it changes.
+// second: a gift may come while he looks at the map. Whoever comes back to the map finds it as he left it, and then it changes.
 
 #include "engine/scene/Component.h"
 #include "game/foundation/Configuration.h"

@@ -29,7 +29,7 @@
 //         if (!offer.data.IsSeen) Show(offer.id, *offer.meta);
 //     offers.End(id);                                                  // he has bought it
 //
-// Who wants to choose among them goes by KnownIds, Meta(id) and Begin(id).
+// Whoever wants to choose among them goes by KnownIds, Meta(id) and Begin(id).
 //
 // A gift for a player who has lost much needs no schedule:
 //

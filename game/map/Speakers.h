@@ -1,6 +1,6 @@
 #pragma once
 
-// Who stands on the map says a line, in a bubble that stays above his head wherever he goes.
+// Whoever stands on the map says a line, in a bubble that stays above his head wherever he goes.
 //
 //     co_await juno.Speak(L::Get("Over here!"), camera);  // until it has been typed
 //     co_await juno.HideSpeechBubble();

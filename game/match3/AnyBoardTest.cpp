@@ -90,8 +90,8 @@ TEST(AnyBoardTest, WhateverLiesThereTheBoardStaysInOrder) {
         const auto level = AnyLevel(random);
         if (!level) continue;
         LevelSimulation simulation(Pieces());
-        simulation.LoadLevel(*level, LevelDifficulty::Normal, seed);
-        again.LoadLevel(*level, LevelDifficulty::Normal, seed);
+        simulation.LoadLevel(*level, seed);
+        again.LoadLevel(*level, seed);
         for (int taps = 0; taps < 25; ++taps) {
             const auto tap = ChooseRandomTap(simulation, random);
             if (!tap) break;

@@ -40,10 +40,9 @@ static void Tap(benchmark::State& state) {
     Random choice(1);
     std::vector<double> times;
     int64_t allocated = 0;
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     for (auto _ : state) {
-        if (times.size() % 100 == 99)
-            simulation.LoadLevel(*level, LevelDifficulty::Normal, static_cast<int>(times.size()));
+        if (times.size() % 100 == 99) simulation.LoadLevel(*level, static_cast<int>(times.size()));
         const auto tap = ChooseRandomTap(simulation, choice);
         const int64_t before = allocations;
         const auto start = std::chrono::steady_clock::now();
@@ -65,7 +64,7 @@ static void GameOf30Taps(benchmark::State& state) {
     LevelSimulation simulation(Pieces());
     int seed = 0;
     for (auto _ : state) {
-        simulation.LoadLevel(*level, LevelDifficulty::Normal, ++seed);
+        simulation.LoadLevel(*level, ++seed);
         Random choice(seed);
         for (int i = 0; i < 30; ++i) simulation.Simulate(ChooseRandomTap(simulation, choice));
     }
@@ -75,7 +74,7 @@ BENCHMARK(GameOf30Taps)->Unit(benchmark::kMillisecond);
 static void LoadLevel(benchmark::State& state) {
     const auto level = FullBoard();
     LevelSimulation simulation(Pieces());
-    for (auto _ : state) simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    for (auto _ : state) simulation.LoadLevel(*level, 1);
 }
 BENCHMARK(LoadLevel)->Unit(benchmark::kMicrosecond);
 

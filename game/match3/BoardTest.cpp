@@ -22,7 +22,7 @@ struct Board {
     explicit Board(std::string_view members, int seed = 1, int maxMatchGroupSize = 0) {
         level = Level::FromJson(
             fmt::format(R"({{"goals": [{{"piece": "Cookie", "color": "Purple", "count": 99}}], {}}})", members));
-        simulation.LoadLevel(*level, LevelDifficulty::Normal, seed, maxMatchGroupSize);
+        simulation.LoadLevel(*level, seed, maxMatchGroupSize);
     }
     Cell& At(int x, int y) { return *simulation.FindCellFromPosition({x, y}); }
     Entity& PieceAt(int x, int y) { return *At(x, y).Elements().front()->entity; }
@@ -131,7 +131,7 @@ TEST(BoardTest, AnEditorSeesTheColoursOfABlockerToo) {
     const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": ["Blue", "Red"],
         "legend": {"M": "MultiColorBlocker"}, "board": ["M"]})");
     LevelSimulation shown(Pieces(), nullptr, LevelSimulation::Mode::Show);
-    shown.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    shown.LoadLevel(*level, 1);
     EXPECT_EQ(shown.FindCellFromPosition({0, 0})->FindComponentInCell<MultiColorable>()->GetColors(),
               (std::vector{ColorType::Blue, ColorType::Red}));
 }
@@ -275,7 +275,7 @@ TEST(SimulationTest, SameSeedAndTapsGiveTheSameBoard) {
         ASSERT_EQ(Difference(one, two), "");
 
         // A second attempt in the same simulation too.
-        first.simulation.LoadLevel(*first.level, LevelDifficulty::Normal, seed);
+        first.simulation.LoadLevel(*first.level, seed);
         one.clear();
         play(first, 15, one);
         ASSERT_EQ(Difference(one, two), "");

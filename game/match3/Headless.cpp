@@ -186,8 +186,8 @@ std::optional<Point> ChooseTap(const LevelSimulation& simulation, Random& random
 GameResult PlayGame(LevelSimulation& simulation, const Level& level, int seed, Strategy strategy,
                     std::span<const std::string> powerPieces) {
     using enum LevelSimulation::SimulationResult;
-    simulation.LoadLevel(level, level.difficulty, level.Seed >= 0 ? level.Seed : seed);
-    simulation.Step(0);
+    simulation.LoadLevel(level, level.Seed >= 0 ? level.Seed : seed);
+    simulation.ComeToRest();
     for (auto& piece : powerPieces) LevelSimulationBoosterModifer(simulation).PlacePowerPiece(piece);
     Random choice(seed);
     GameResult game{.movesLeft = level.Moves};

@@ -377,7 +377,7 @@ void Faults::CheckSpawnTypes(const Level& level) {
 
 void Faults::CheckBoard(const Level& level) {
     LevelSimulation board(database, nullptr, LevelSimulation::Mode::Show);
-    board.LoadLevel(level, LevelDifficulty::Normal, 0);
+    board.LoadLevel(level, 0);
     for (auto& lock : board.System<LockAndKeySystem>().Groups())
         if (!lock->VerifyGroupShapeAndSize())
             Add("the lock with the 'gid' {} covers no rectangle of at least 2 x 2 cells", lock->GroupId);

@@ -96,7 +96,7 @@ void LevelSimulation::OnAttackActivated() {
     if (clickResultedInAnAttack) clickResultedInAnAttack();
 }
 
-void LevelSimulation::LoadLevel(const match3::Level& loaded, LevelDifficulty, int seed, int maxMatchGroupSize) {
+void LevelSimulation::LoadLevel(const match3::Level& loaded, int seed, int maxMatchGroupSize) {
     world.InitializeSystems();
     level = &loaded;
     System<RegionSystem>().Reset();
@@ -175,13 +175,17 @@ LevelSimulation::SimulationResult LevelSimulation::Simulate(std::optional<Point>
         world.RunActions();  // what has been removed is not tapped any more
         System<ClickSystem>().Click(*hitLocation);
     }
+    ComeToRest();
+    for (IPostUpdateSystem* system : postUpdateSystems) system->Execute(turnCounter > turnBefore);
+    return GetResult();
+}
+
+void LevelSimulation::ComeToRest() {
     world.Update(0);
     // A board that never comes to rest must not hang the game.
     int updates = 0;
     for (; updates < 1000 && AreGameSystemsRunning(); ++updates) world.Update(0);
     if (updates == 1000) engine::LogError("The board of level '{}' never comes to rest", level ? level->title : "");
-    for (IPostUpdateSystem* system : postUpdateSystems) system->Execute(turnCounter > turnBefore);
-    return GetResult();
 }
 
 bool LevelSimulation::AreGameSystemsRunning() const {
@@ -276,7 +280,7 @@ template <class... Components> static void SwitchAsIn(const Entity& other, Entit
 }
 
 void LevelSimulation::CopyFrom(const LevelSimulation& played) {
-    LoadLevel(*played.Level(), LevelDifficulty::Normal, 0);
+    LoadLevel(*played.Level(), 0);
     SetState(played.GetState());
     // A bubble no longer holds what lies under it if it has come in the place of another one.
     const auto piecesOf = [](const LevelSimulation& simulation) {

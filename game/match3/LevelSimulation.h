@@ -3,7 +3,7 @@
 // One board in play: read this first.
 //
 //     LevelSimulation simulation(templates);
-//     simulation.LoadLevel(level, LevelDifficulty::Normal, seed);
+//     simulation.LoadLevel(level, seed);
 //     auto result = simulation.Simulate(Point{3, 4});    // one tap, to its very end
 //
 // A tap reaches the pieces at its point; they merge, attack, lose hit points, count for goals and leave; others fall,
@@ -45,8 +45,10 @@ public:
                              Mode mode = Mode::Play);
     ~LevelSimulation();
 
-    void LoadLevel(const Level& level, LevelDifficulty difficulty, int seed, int maxMatchGroupSize = 0);
+    void LoadLevel(const Level& level, int seed, int maxMatchGroupSize = 0);
     void Step(float dt) { world.Update(dt); }
+    // Steps until nothing moves any more. A level that has been loaded may have room below its pieces.
+    void ComeToRest();
     // Runs one action until the board is at rest: a tap, or what a booster has prepared. The callback learns when the
     // tap sets off an attack, and so counts as a move.
     SimulationResult Simulate(std::optional<Point> hitLocation, std::function<void()> clickResultedInAnAttack = {});

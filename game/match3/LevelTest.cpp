@@ -111,7 +111,7 @@ TEST(LevelTest, AuthoredLevelsAreSoundAndCanBeWon) {
         ASSERT_EQ(FaultsOf(text), "") << entry.path();
         const auto level = Level::FromJson(text);
         LevelSimulation shown(Pieces(), nullptr, LevelSimulation::Mode::Show);
-        shown.LoadLevel(*level, LevelDifficulty::Normal, 1);
+        shown.LoadLevel(*level, 1);
         const std::string picture = ToText(shown);
         shown.Simulate(std::nullopt);
         EXPECT_EQ(ToText(shown), picture) << "a board that is only shown stays as it is";
@@ -130,8 +130,8 @@ TEST(LevelTest, NothingHangsOverWhatOthersFallPast) {
         const auto level = AuthoredLevel(name);
         LevelSimulation simulation(Pieces());
         for (int seed = 0; seed < 20; ++seed) {
-            simulation.LoadLevel(*level, level->difficulty, seed);
-            simulation.Step(0);
+            simulation.LoadLevel(*level, seed);
+            simulation.ComeToRest();
             Random choice(seed);
             for (int taps = 0; taps < 40; ++taps) {
                 const auto tap = ChooseRandomTap(simulation, choice);

@@ -32,7 +32,7 @@ std::string Play(const Case& test) {
             "board": ["{}"]}})",
         test.legend, fmt::join(test.rows, R"(", ")")));
     LevelSimulation simulation(pieces);
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     for (Point tap : test.taps) simulation.Simulate(tap);
     return "\n" + ToText(simulation);
 }
@@ -96,6 +96,11 @@ TEST(MechanicsTest, EachKindOfPiece) {
               {"bbMrr vv", "  gg"},
               {{0, 1}, {3, 1}, {2, 0}},
               "\n_____ vv\n  __\n"},
+             {"as many hits as the level names colours",
+              R"("M": {"piece": "MultiColorBlocker", "MultiColorable": {"colors": ["Red", "Green"]}})",
+              {"bbMrr vv", "  gg"},
+              {{3, 1}},
+              "\nbbM__ vv\n  gg\n"},
              {"linked blockers go together", R"("L": "ContiguousBlocker")", {"rrLLyy vv"}, {{0, 0}}, "\n__LLyy vv\n"},
              {"both broken", R"("L": "ContiguousBlocker")", {"rrLLyy vv"}, {{0, 0}, {4, 0}}, "\n______ vv\n"},
              {"a flower bed", R"("F": "FlowerBed")", {"gbFrr vv"}, {{3, 0}}, "\ngbF__ v?\n"},
@@ -233,7 +238,7 @@ TEST(ButterfliesTest, OnARestoredBoardTheSameAreOpen) {
         "colors": {"Red": 0}, "legend": {"B": "Butterfly"}, "board": ["BBBBBBBB vv"]})");
     for (int seed = 0; seed < 9; ++seed) {
         LevelSimulation simulation(pieces);
-        simulation.LoadLevel(*level, LevelDifficulty::Normal, seed);
+        simulation.LoadLevel(*level, seed);
         simulation.SetState(simulation.GetState());
         Point open;
         while (simulation.FindCellFromPosition(open)->FindComponentInCell<DamageBlocker>()->IsBlockingDamage) ++open.x;
@@ -249,7 +254,7 @@ TEST(ButterfliesTest, TheLastOnesStayOpenAndDoNotThreatenToClose) {
     const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "color": "Purple", "count": 99}],
         "colors": {"Red": 0}, "legend": {"B": "Butterfly"}, "board": ["B B B rr gg bb vv"]})");
     LevelSimulation simulation(pieces);
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     auto& butterflies = simulation.System<SwitchCollectablePrioritySystem>().Entities();
     const auto open = std::ranges::find_if(
         butterflies, [](Entity* piece) { return !piece->GetComponent<DamageBlocker>()->IsBlockingDamage; });
@@ -275,7 +280,7 @@ TEST(WeedsTest, ThoseUnderALockHaveToGoToo) {
     const auto level = Level::FromJson(R"({"goals": [{"piece": "Weed", "count": 5}], "colors": {"Red": 0},
         "legend": {"W": "Weed", "K": ["Weed", "Lock"]}, "board": ["KK rrW", "KK vv"]})");
     LevelSimulation simulation(pieces);
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     EXPECT_EQ(simulation.Simulate(Point{3, 1}), LevelSimulation::SimulationResult::Running);
     EXPECT_EQ(simulation.System<CollectSlotAssignSystem>().Goals().at(0)->AmountLeft(), 4);
 }
@@ -286,7 +291,7 @@ TEST(ContiguousBlockersTest, EachLeavesOnce) {
     const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": {"Red": 0},
         "legend": {"L": "ContiguousBlocker"}, "board": ["LLL vv"]})");
     LevelSimulation simulation(pieces);
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     int left = 0;
     std::vector<On> told;
     for (int x = 0; x < 3; ++x)
@@ -307,7 +312,7 @@ TEST(BoostersTest, AHammerAndASweep) {
     const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "color": "Purple", "count": 99}],
         "colors": {"Red": 0}, "board": ["gbg vv", "bgb", "gbg"]})");
     LevelSimulation simulation(pieces);
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     LevelSimulationBoosterModifer board(simulation);
 
     auto hammer = board.CreateBooster({1, 2});
@@ -362,7 +367,7 @@ TEST(AnalyticsTest, GoalsAreMeasuredByWhatTheyCost) {
         std::vector<float> reported;
         On updated{simulation.System<LevelAnalyticsDataGatherSystem>().RemainingGoalsUpdated,
                    [&](const std::vector<RemainingGoal>& goals) { reported.push_back(goals.at(0).remaining); }};
-        simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+        simulation.LoadLevel(*level, 1);
         EXPECT_EQ(reported, std::vector{remaining}) << goal;
         simulation.Simulate(Point{9, 9});
         EXPECT_EQ(reported.size(), 1u) << "no turn";
@@ -379,7 +384,7 @@ TEST(AnalyticsTest, WhatALockHidesCostsAsMuchAsBefore) {
     std::vector<float> reported;
     On updated{simulation.System<LevelAnalyticsDataGatherSystem>().RemainingGoalsUpdated,
                [&](const std::vector<RemainingGoal>& goals) { reported.push_back(goals.at(0).remaining); }};
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     simulation.Simulate(Point{3, 0});
     EXPECT_EQ(reported, (std::vector<float>{6, 6}));
 }
@@ -391,7 +396,7 @@ TEST(AnalyticsTest, MovesThatBringNothingAreCounted) {
         "board": ["M        ", "b  rrrrrR", "bgg    vv", "bvv      ", "brr      "]})");
     LevelSimulation simulation(pieces);
     const TurnsWorth turns(simulation);
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     std::vector<std::string> told;
     // Two that bring nothing, one that makes a power piece and hits the rock, one for nothing, and the milk falls out.
     for (const Point tap : {Point{1, 1}, Point{1, 1}, Point{4, 3}, Point{1, 0}, Point{0, 2}}) {
@@ -415,7 +420,7 @@ TEST(AttackTest, RaysTravelOutwardAndPassHoles) {
             "s": {{"piece": "Rock", "AttackStopper": {{"As2S": ["Rocket"]}}}}}}}})",
                                         row));
         LevelSimulation simulation(pieces);
-        simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+        simulation.LoadLevel(*level, 1);
         Entity& rocket = *simulation.FindCellFromPosition({3, 0})->Elements().front()->entity;
         std::string targets;
         RayMovementTimings steady;  // a cell in each second
@@ -435,7 +440,7 @@ TEST(TargetEvaluationTest, ASetupMayFavourOneKindOfPiece) {
     const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": {"Red": 0},
         "legend": {"R": {"piece": "Rock", "Health": {"Hitpoints": 2}}}, "board": ["gbgbRg vv"]})");
     LevelSimulation simulation(pieces);
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     EvaluatedTargetGroup group;
     group.EvaluatorName = "Rocks";
     group.TargetCount = 3;
@@ -455,7 +460,7 @@ TEST(AutoAttackTest, WhatHasFiredGoesEvenUnderABubble) {
     const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": {"Red": 0},
         "board": ["_gb vv"]})");
     LevelSimulation simulation(pieces);
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     simulation.Step(0);
     LevelSimulationBoosterModifer modifier(simulation);
     Entity& rocket = *modifier.SpawnAtPoint({0, 0}, "Rocket");
@@ -474,7 +479,7 @@ TEST(AutoAttackTest, WhatAnAttackLeavesMayGoOffAtOnceAndInCagesToo) {
         "board": ["_rgrr vv"]})");
     for (const bool isOther : {false, true}) {
         LevelSimulation simulation(pieces);
-        simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+        simulation.LoadLevel(*level, 1);
         simulation.Step(0);
         auto& creator = simulation.System<TargetAttackedPieceCreatorSystem>();
         creator.GroupPriorityByAttacker = creator.IncludeCages = isOther;
@@ -503,7 +508,7 @@ TEST(GathererTest, CountsEveryPieceAndAttacksOnce) {
         "Gatherer": {"gathererGoalType": {"id": "Cookie"}, "gathererGoal": 3}}}})");
     LevelSimulation simulation(pieces);
     simulation.ClusterPowers.clear();
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     Entity& rocket = *simulation.FindCellFromPosition({0, 1})->Elements().front()->entity;
     auto& gatherer = *rocket.GetComponent<Gatherer>();
     int gathered = 0, attacks = 0;
@@ -524,7 +529,7 @@ TEST(RetractablesTest, HitsPullTheChainInUntilTheStartAttacksItselfToo) {
         "board": ["SS vv", " s", " s"]})");  // the first of two starts is one
     LevelSimulation simulation(pieces);
     simulation.World().AddSystem<RetractableBlockerSystem>();
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     Entity& start = *simulation.FindCellFromPosition({0, 2})->Elements().front()->entity;
     int attacks = 0;
     On attacked{start.GetComponent<Attacker>()->Attacked, [&] { ++attacks; }};
@@ -547,7 +552,7 @@ TEST(RetractablesTest, SeveralChainsMayEndAtOnce) {
         "board": ["1  2 vv"]})");
     LevelSimulation simulation(pieces);
     simulation.World().AddSystem<RetractableBlockerSystem>();
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     for (const Point place : {Point{0, 0}, Point{3, 0}})
         simulation.FindCellFromPosition(place)->FindComponentInCell<Hittable>()->InvokeHit(nullptr, HitType::Power, 0);
     simulation.Step(0);
@@ -566,7 +571,7 @@ TEST(CageTest, WhatLiesUnderABreakingCageTakesOneHit) {
         "board": ["-gC vv"]})");
     LevelSimulation simulation(pieces);
     simulation.World().AddSystem<CageSystem>();
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     const auto& elements = simulation.FindCellFromPosition({2, 0})->Elements();
     const auto& rock = *elements.front()->entity->GetComponent<Health>();
     simulation.Simulate(Point{0, 0});
@@ -579,7 +584,7 @@ TEST(BubblesTest, ALockedPieceShowsNoPower) {
     const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 99}], "colors": {"Red": 0},
         "board": ["rrrrrr"]})");
     LevelSimulation simulation(pieces);
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     const auto powerAt = [&](int x) {
         return simulation.FindCellFromPosition({x, 0})->FindComponentInCell<ClusterMergeInfo>()->groupMergeType.id;
     };
@@ -588,4 +593,32 @@ TEST(BubblesTest, ALockedPieceShowsNoPower) {
     simulation.Simulate(std::nullopt);
     EXPECT_EQ(powerAt(0), "");
     EXPECT_EQ(powerAt(1), "Rocket");
+}
+
+TEST(WeedsTest, ThoseBelowABubbleHaveToGoAsWell) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Weed", "count": 2}], "colors": {"Red": 0},
+        "legend": {"W": "Weed", "Q": ["Weed", "Bubble"]}, "board": ["Wrr Q bb gg"]})");
+    LevelSimulation simulation(pieces);
+    simulation.LoadLevel(*level, 1);
+    EXPECT_EQ(simulation.Simulate(Point{1, 0}), LevelSimulation::SimulationResult::Running);
+    EXPECT_EQ(simulation.System<CollectSlotAssignSystem>().Goals().front()->AmountLeft(), 1);
+}
+
+TEST(SpawnerTest, ALevelMayGiveACellItsOwn) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 99}], "colors": {"Red": 0},
+        "legend": {"S": {"piece": "Cell", "Spawner": {"types": [{"type": {"id": "Milk"}}]}}}, "board": ["S vv", "r"]})");
+    LevelSimulation simulation(pieces);
+    simulation.LoadLevel(*level, 1);
+    simulation.ComeToRest();
+    EXPECT_TRUE(simulation.FindCellFromPosition({0, 1})->FindComponentInCell<Collectable>());
+}
+
+TEST(GravityTest, WhatHangsOverRoomHasLandedBeforeTheFirstTap) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "color": "Red", "count": 2}], "moves": 1,
+        "colors": {"Green": 0}, "board": ["rr", "__", "__", "__", "__"]})");
+    LevelSimulation simulation(pieces);
+    EXPECT_TRUE(PlayGame(simulation, *level, 1).won);
 }

@@ -10,7 +10,7 @@ TEST(RegionsTest, ABoardWithoutThemIsOpenEverywhere) {
         R"({"goals": [{"piece": "Milk", "count": 2}], "colors": ["Red", "Blue"], "legend": {"M": "Milk"},
             "board": ["Mrrb", "brbb"]})");
     LevelSimulation simulation(pieces);
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     auto& regions = simulation.System<RegionSystem>();
     EXPECT_TRUE(regions.IsInActiveRegion({40, -3}));
     EXPECT_EQ(regions.CountGoalItems({"Milk"}), 0) << "there is no region to count in";

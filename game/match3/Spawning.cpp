@@ -100,8 +100,8 @@ void TopCellSpawnerSystem::Examine(Entity& entity) {
         spawner = entity.AddComponent<Spawner>();
         for (const SpawnType& type : DefaultSpawnTypes)
             if (!type.IsDisabledAt(position)) spawner->SpawnTypes.push_back(type);
-        entity.AddComponent<CellLayer>();
     }
+    if (!entity.HasComponent<CellLayer>()) entity.AddComponent<CellLayer>();  // a level may give it a spawner only
     spawner->IsActive = true;
 }
 
@@ -269,14 +269,13 @@ std::vector<ColorType> DefaultRandomColorProvider::GetPossibleColors() const {
 
 void MultiColorBlockerSystem::EntityAdded(Entity& entity) {
     auto& colors = *entity.GetComponent<MultiColorable>();
-    if (colors.GetColors().empty()) {  // else it comes from a restored board
+    if (colors.GetColors().empty()) {  // else the level names them, or the board has been restored
         // Of the level, since a board that is only shown spawns nothing.
         const auto types = simulation.Level() ? simulation.Level()->SpawnTypes() : std::vector<SpawnType>();
         colors.SetColors(DefaultRandomColorProvider(types).GetPossibleColors());
-        if (auto* health = entity.GetComponent<Health>()) {
-            health->SetHitpoints(std::max(1, static_cast<int>(colors.GetColors().size())));
-        }
     }
+    if (auto* health = entity.GetComponent<Health>())
+        health->SetHitpoints(std::max(1, static_cast<int>(colors.GetColors().size())));
     Listen(entity, entity.GetComponent<Hittable>()->Hitted,
            [this, &colors](const Hittable::HitInfo& hit) { OnHitted(colors, hit); });
 }

@@ -22,7 +22,7 @@ enum class SpawnBehaviour { Always, StopWhenGoalReached, StopWhenEnoughOnBoard, 
 
 struct SpawnType {
     KEY("type") EntityType Type;
-    KEY("weight") float Weight = 0;
+    KEY("weight") float Weight = 1;
     KEY("boardMax") int BoardMax = 0;      // pieces of this type, and colour, on the board; below 1: no limit
     KEY("maxPerTurn") int MaxPerTurn = 0;  // pieces of this type created from one tap to the next
     KEY("behaviour") SpawnBehaviour Behaviour = SpawnBehaviour::Always;

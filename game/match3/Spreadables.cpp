@@ -86,7 +86,9 @@ void SpreadableSystem::UpdateGoal() {
         return placeholder && placeholder->ReplacedPieceId == goal->entity->Id();
     });
     goal->SetAmount(0);
-    goal->SetGoal(static_cast<int>(std::ssize(entities) + hidden));
+    // Those below a bubble can't be hit, but have to go as well.
+    const int there = simulation.System<SpawnerSystem>().CountEntitiesWithId(goal->entity->Id());
+    goal->SetGoal(there + static_cast<int>(hidden));
 }
 
 }  // namespace match3

@@ -161,7 +161,7 @@ struct JSONTYPE("Lvl") LevelData {
         const auto found = LevelSubDatas.find(name);
         return found == LevelSubDatas.end() ? nullptr : dynamic_cast<T*>(found->second.get());
     }
-    // Of what the player has made of it. Who only looks changes nothing, though rests end and bubbles burst meanwhile.
+    // Of what the player has made of it. Whoever only looks changes nothing, though rests end and bubbles burst meanwhile.
     int Hash() const;
 };
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// When the player begins to play anew: at the first start, after a while away, and after an update. Who does something once
+// When the player begins to play anew: at the first start, after a while away, and after an update. Whoever does something once
 // in each session asks whether one waits for him:
 //
 //     if (sessions.HasPendingSessionForRecipient(this)) { …; sessions.ConsumeSessionForRecipient(this); }

@@ -154,7 +154,8 @@ Routine<bool> CrashAttachments::Send(std::string name, std::string text) const {
 static void UnhookFromLog() { TellOfCrashes("unhookFromLog"); }
 
 // Only the first error: what follows is its consequence.
-void CrashTelemetrySystem::KeepCrash() {
+void CrashTelemetrySystem::KeepCrash(const engine::LogEntry& entry) {
+    failure = entry.stack.empty() ? entry.text : entry.text + "\n" + entry.stack;
     crashed.End();
     attachments.Store();
     Try("TryUploadAttachments failed", [this] { attachments.Send(); });
@@ -171,6 +172,7 @@ void CrashUpload::Start() {
 
 void CrashTelemetrySystem::Start() {
     TellOfCrashes("userId", SystemInfo::GetDeviceId());
+    attachments.Register("Exception", [this] { return failure; });
     attachments.Register("IsShuttingDown", [] { return std::string(TrueOrFalse(engine::Application::IsQuitting())); });
     attachments.Register("Preferences", GetPreferencesAsJson);
     quitting = On(engine::Application::Quitting, UnhookFromLog);

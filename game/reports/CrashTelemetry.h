@@ -1,8 +1,8 @@
 #pragma once
 
 // What the service for crashes hears of the game, so that a report says what led to it: the views that were open, the
-// lines of some log categories, and, of an error that nobody has caught, what the player had saved. That last one is kept
-// as a file until it has been sent, by the next run if need be.
+// lines of some log categories, and, of an error that nobody has caught, what failed and what the player had saved. That last
+// one is kept as a file until it has been sent, by the next run if need be.
 
 #include "engine/base/Log.h"
 #include "game/composition/SystemComposer.h"
@@ -95,16 +95,17 @@ struct CrashTelemetrySystem : composition::SystemComposer {
     PROVIDES CrashAttachments attachments;
     LogsWhileThere log{std::make_shared<CrashTelemetryTransport>(
         needs.configuration.GetConfiguration<CrashTelemetryTransportConfiguration>())};
+    std::string failure;  // what failed, and where
     On quitting{};
     composition::Step start{[this] { Start(); }};
     On crashed{engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
-                   if (IsFatal(entry)) KeepCrash();
+                   if (IsFatal(entry)) KeepCrash(entry);
                }};
     On appears{needs.views.ViewWillAppear, [](views::UIView& view) { TellOfView("startView", view); }};
     On disappears{needs.views.ViewWillDisappear, [](views::UIView& view) { TellOfView("endView", view); }};
 
     void Start();
-    void KeepCrash();
+    void KeepCrash(const engine::LogEntry& entry);
     static void TellOfView(const std::string& what, const views::UIView& view);
 };
 

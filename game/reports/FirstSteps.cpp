@@ -22,10 +22,10 @@ void FirstTimeExperienceLogger::Log(FirstTimeExperienceStep step, bool skipped) 
     if (told.insert(step).second || isRepeated) needs.analytics.LogEvent(FirstTimeExperienceEvent::Of(step, skipped));
 }
 
-void FirstTimeExperienceLogger::LogBeforeFirstTask(FirstTimeExperienceStep step) {
+void FirstTimeExperienceLogger::LogBeforeFirstTask(FirstTimeExperienceStep step, bool skipped) {
     if (needs.storylines.DoesStorylineExist("Main") &&
         needs.storylines.GetMainStorylineProgression().IsFirstNonIntroTaskActive())
-        Log(step);
+        Log(step, skipped);
 }
 
 std::shared_ptr<void> FirstTimeExperienceLogger::ListenToStartViews() {

@@ -44,10 +44,12 @@ struct FirstTimeExperienceLogger : composition::SystemComposer {
     } needs;
     std::set<FirstTimeExperienceStep> told;  // in this run; some are told each time
     On started{needs.runs.TaskRunStarted, [this](story::TaskRunContext& run) {
-                   if (run.Info.ActionType == story::TaskType::Intro) Log(FirstTimeExperienceStep::FirstDialogStarted);
+                   if (run.Info.ActionType == story::TaskType::Intro)
+                       LogBeforeFirstTask(FirstTimeExperienceStep::FirstDialogStarted);
                }};
     On ended = needs.runs.TaskRunEnded.Register([this](const story::TaskRunEndedInfo& run) -> Routine<> {
-        if (run.Task->ActionType == story::TaskType::Intro) Log(FirstTimeExperienceStep::FirstDialogEnded, run.Skipped);
+        if (run.Task->ActionType == story::TaskType::Intro)
+            LogBeforeFirstTask(FirstTimeExperienceStep::FirstDialogEnded, run.Skipped);
         return {};
     });
     On browses{needs.events.BrowseTasksStarted,
@@ -58,7 +60,7 @@ struct FirstTimeExperienceLogger : composition::SystemComposer {
     std::shared_ptr<void> startViews = ListenToStartViews();
 
     void Log(FirstTimeExperienceStep step, bool skipped = false);
-    void LogBeforeFirstTask(FirstTimeExperienceStep step);
+    void LogBeforeFirstTask(FirstTimeExperienceStep step, bool skipped = false);
     std::shared_ptr<void> ListenToStartViews();
 };
 

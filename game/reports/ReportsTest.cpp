@@ -209,7 +209,7 @@ TEST(CrashTelemetryTest, TheFirstFatalErrorIsKept) {
     using enum engine::LogType;
     const auto kept = [](engine::LogType type) {
         engine::Plugin::ClearRecord();
-        engine::EngineLog::Write(type, "It is too late");
+        engine::EngineLog::Write(type, "It is too late", "at the pond");
         return std::ranges::any_of(engine::Plugin::Record(),
                                    [](auto& call) { return call.contains("IsShuttingDown"); });
     };
@@ -217,6 +217,9 @@ TEST(CrashTelemetryTest, TheFirstFatalErrorIsKept) {
     EXPECT_TRUE(kept(Assert));
     EXPECT_FALSE(kept(Assert)) << "what follows is its consequence";
     engine::EngineLog::SetTerminal(true);
+    const std::string folder = engine::Files::DataFolder() + "/CrashAttachments";
+    const Json report = Json::Parse(*engine::Files::Read(folder + "/" + engine::Files::List(folder).at(0)));
+    EXPECT_EQ(Json::Parse(report["Data"].Text())["Exception"].Text(), "It is too late\nat the pond");
 }
 
 TEST(CrashTelemetryTest, WhatACrashLeftIsSentUntilSomebodyHasIt) {

@@ -23,7 +23,7 @@ void StoryReports::Started(const story::ITaskInfo& task) {
     TaskStartedEvent event;
     Fill(event, task);
     if (context.CanLogEvents(task)) needs.analytics.LogEvent(event);
-    begun[task.ID] = engine::DateTime::UtcNow();
+    begun[task.ID] = engine::Clock::PlayedTime();
 }
 
 void StoryReports::Skipped(const story::ITaskInfo& task, std::string to) const {
@@ -77,13 +77,13 @@ void StoryReports::DayBegan(const story::WholeDay::Run& run) {
     CompleteWholeChapterStartedEvent event;
     Fill(event, run);
     needs.analytics.LogEvent(event);
-    dayBegun = engine::DateTime::UtcNow();
+    dayBegun = engine::Clock::PlayedTime();
 }
 
 void StoryReports::DayEnded(const story::WholeDay::Run& run) const {
     CompleteWholeChapterEndedEvent event;
     Fill(event, run);
-    event.ChapterSecondsPlayed = static_cast<int>(engine::DateTime::UtcNow() - dayBegun);
+    event.ChapterSecondsPlayed = static_cast<int>(engine::Clock::PlayedTime() - dayBegun);
     needs.analytics.LogEvent(event);
 }
 

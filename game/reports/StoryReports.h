@@ -3,7 +3,7 @@
 // Tells of each task of the story: when it begins, how long each line is read, whether and where to the player skips, and when
 // it is over. The same of a whole day that he finishes at once; and which of the day's gifts he looks into.
 
-#include "engine/base/DateTime.h"
+#include "engine/base/Clock.h"
 #include "game/analytics/Analytics.h"
 #include "game/analytics/TooltipEvent.h"
 #include "game/content/ContentManifest.h"
@@ -86,8 +86,8 @@ struct StoryReports : composition::SystemComposer {
         story::TaskRunner& runner;
     } needs;
     PROVIDES StoryAnalyticsContext context{};
-    std::map<std::string, engine::DateTime> begun{};  // by the task's id: one may play within another
-    engine::DateTime dayBegun{};
+    std::map<std::string, double> begun{};  // when, by the task's id: one may play within another
+    double dayBegun = 0;
 
     void Fill(BasicTaskEvent& event, const story::ITaskInfo& task) const;
     void Started(const story::ITaskInfo& task);
@@ -107,7 +107,7 @@ struct StoryReports : composition::SystemComposer {
                 }};
     On ended{needs.runs.ActionsEnded, [this](const story::TaskRunEndedInfo& run) {
                  const auto& task = *run.Task;
-                 Ended(task, run.Skipped, static_cast<int>(engine::DateTime::UtcNow() - begun[task.ID]));
+                 Ended(task, run.Skipped, static_cast<int>(engine::Clock::PlayedTime() - begun[task.ID]));
              }};
     On passedOver{needs.events.TaskPassedOver, [this](auto& task) {
                       Started(task);

@@ -42,6 +42,7 @@ TEST_F(StoryReportsTest, ATaskIsToldFromItsBeginningToItsEnd) {
     EXPECT_EQ((*begun)["AvailableMainStoryDays"].Int(), 3);
     EXPECT_FALSE(analytics.Last("taskEndedEvent"));
 
+    engine::Clock::Advance(1800);  // the phone was in his pocket
     game.Get<story::TaskRunEvents>().SkipClicked.Raise();
     game.Frames(60);
     const Json *skipped = analytics.Last("taskSkippedEvent"), *ended = analytics.Last("taskEndedEvent");
@@ -147,4 +148,23 @@ TEST_F(StoryReportsTest, EachStartOfTheFirstLevelIsTold) {
         view.GetObject().DestroyNow();
     }
     EXPECT_EQ(steps, (std::vector<int64_t>{5, 7, 8, 7, 8}));
+}
+
+TEST_F(StoryReportsTest, OnlyTheFirstTalkOfAllIsAFirstStep) {
+    game.Get<FirstTimeExperienceLogger>();
+    std::vector<int64_t> steps;
+    On told{analytics.EventLogged, [&](const analytics::LoggedEvent& event) {
+                if (event.Name == "ftueFunnel") steps.push_back(event.Parameters["StepNumber"].Int());
+            }};
+    for (int chapter : {1, 2}) {
+        main.JumpTo(chapter);
+        const auto tasks = main.AllTasks();
+        const auto talk = std::ranges::find(tasks, story::TaskType::Intro, &story::ITaskInfo::ActionType);
+        ASSERT_NE(talk, tasks.end());
+        Fiber run(game.Get<story::TaskRunner>().RunTask(*talk, map));
+        game.Seconds(2);
+        game.Get<story::TaskRunEvents>().SkipClicked.Raise();
+        game.Seconds(2);
+    }
+    EXPECT_EQ(steps, (std::vector<int64_t>{3, 4}));
 }

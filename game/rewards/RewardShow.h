@@ -32,7 +32,7 @@ private:
     views::IViewPresentation& views;
 };
 
-// Who gives rewards on a screen of his own makes one with another template.
+// Whoever gives rewards on a screen of his own makes one with another template.
 class BasicRewardFlowFactory : public IRewardFlowFactory {
 public:
     explicit BasicRewardFlowFactory(RewardShow& show) : BasicRewardFlowFactory(show, {}) {}

@@ -154,7 +154,7 @@ class COMPONENT() MapActionStopAnimation : public MapActionWithMoveable {
 public:
     bool IsRestored() const override { return true; }
 };
-// When the screen turns black, only those stay whom the task names. Who is marked so is as he was before.
+// When the screen turns black, only those stay whom the task names. Whoever is marked so is as he was before.
 class COMPONENT() MapActionStay : public MapActionWithMoveable {
 public:
     bool IsAllowedWhenSkipping() const override { return false; }

@@ -1,12 +1,12 @@
 #pragma once
 
-// Pictures of the story, and the figures of those who speak in it. What only one day shows lies in that day's bundle, at the path
-// that it would have in the game's resources; so it also reaches games that were installed before:
+// Pictures of the story, and the figures of those who speak in it. What only one day shows lies in that day's bundle, at the
+// path that it would have in the game's resources; so it also reaches games that were installed before:
 //
 //     assets/bundles/Story_Main_07/Story/Tasks/Castle.svg      the picture of a task
 //     assets/bundles/Story_Main_07/Skeletons/Ada.skeleton      who speaks: {"Name": "Ada", "skeleton": "Skeletons/Ada"}
 //
-// Who stays for more than a day has a bundle of his own, and is asked for by its name: "skeleton": "Ada".
+// Whoever stays for more than a day has a bundle of his own, and is asked for by its name: "skeleton": "Ada".
 //
 //     if (auto picture = days.Load<engine::Texture>({"Main", 7}, "Story/Tasks/Castle")) …
 

@@ -90,7 +90,7 @@ struct StorySystem : composition::SystemComposer {
                           needs.music, needs.profiles, start}};
     StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, runner}};
     StorySpeech speech{logics, needs.areas, events};
-    // Who is still there at the end, as after a skip, leaves as always; and so does a picture.
+    // Whoever is still there at the end, as after a skip, leaves as always; and so does a picture.
     On leaving{runEvents.TaskRunEnded.Register([this](TaskRunEndedInfo) { return ClearScreen(); })};
     Routine<> ClearScreen();
     On ended{events.TaskEnded, [this] {

@@ -78,6 +78,7 @@ StorylineProgression::StorylineProgression(std::string storylineId, Services ser
 }
 
 StorylinePersistableState& StorylineProgression::State() const {
+    if (OwnState) return OwnState();
     if (StorylineId == StorylineDatabase::Main) return *services.settings.GetSettings<MainStorylinePersistableState>();
     return services.settings.GetSettings<ExtraStorylinesPersistableState>()->StorylineStates[StorylineId];
 }

@@ -104,6 +104,8 @@ public:
     static constexpr int FirstPlayableChapter = 1;
     const std::string StorylineId;
     std::function<bool()> IsStorylineActive;  // may it be played now? Only the main one is, until a feature says so
+    // Where a feature keeps how far its own story is; none: with those of all others. Set before Initialize.
+    std::function<StorylinePersistableState&()> OwnState;
     Event<> Initialized;
     void Initialize();
 

@@ -221,6 +221,20 @@ TEST_F(StorylinesTest, ProgressOfAnotherPhoneIsThereAtOnce) {
     EXPECT_EQ(looked, 1);
 }
 
+TEST_F(StorylinesTest, AFeatureMayKeepItsStoryItself) {
+    released.chapters = 2;
+    assets.Add<StorylineDatabase>().mainStorylineData.storylineId = "Main";
+    StorylinePersistableState own{.CurrentChapter = 2};
+    StorylineProgression story("Main", {settings, assets, props, events, released});
+    story.OwnState = [&]() -> auto& { return own; };
+    story.Initialize();
+    EXPECT_EQ(story.Chapter(), (StorylineChapter{"Main", 2}));
+    EXPECT_EQ(story.AllTasks(), story.TasksOf(2));
+    story.JumpTo(1);
+    EXPECT_EQ(own.CurrentChapter, 1);
+    EXPECT_EQ(settings.GetSettings<MainStorylinePersistableState>()->CurrentChapter, 0);
+}
+
 TEST_F(StorylinesTest, ABoughtTaskIsPaidAndCompletedOnceHoweverItsRunEnds) {
     struct Loader : ITaskLoader {
         std::unique_ptr<engine::Template> made;

@@ -5,7 +5,7 @@
 // What he has done since he was here last comes first: the task is ticked off and goes, the others close up, the day's bar
 // moves on, and the gifts that it reaches are his.
 //
-// Below the tasks stands what all that is left of the day costs together. Who takes that says next what he wants to see of
+// Below the tasks stands what all that is left of the day costs together. Whoever takes that says next what he wants to see of
 // it (WholeDay.h).
 
 #include "game/economy/Inventory.h"

@@ -40,7 +40,7 @@ public:
     // map as if it had played.
     virtual bool IsAllowedWhenSkipping() const { return false; }
     virtual bool ResetsSkipping() const { return false; }  // from here on the task plays again
-    // Who begins the task further down finds this done. Of what asks the player, only how things look.
+    // Whoever begins the task further down finds this done. Of an action that asks the player, only the look that a thing gets.
     virtual bool IsSetUp() const { return IsAllowedWhenSkipping() && (!ResetsSkipping() || PropChange()); }
     virtual std::vector<std::string> Names() const { return {}; }  // who and what has to be there; the first always
     virtual std::vector<std::string> Texts() const { return {}; }  // that the player reads, in English

@@ -13,12 +13,30 @@ using engine::Clock;
 using engine::Inactive;
 using engine::Input;
 
+// What was made from a template is also found by the template's name.
+static bool IsNamed(const Object& object, std::string_view name) {
+    std::string_view own = object.name;
+    if (own.size() > name.size() && own.ends_with("(Clone)")) own.remove_suffix(std::string_view("(Clone)").size());
+    return own == name;
+}
+
+static Object* FindPath(const Object& parent, std::string_view path, bool startsAnywhere) {
+    const size_t slash = path.find('/');
+    for (auto& child : parent.Children()) {
+        if (IsNamed(*child, path.substr(0, slash))) {
+            if (slash == path.npos) return child.get();
+            if (auto* found = FindPath(*child, path.substr(slash + 1), false)) return found;
+        }
+        if (startsAnywhere)
+            if (auto* found = FindPath(*child, path, true)) return found;
+    }
+    return nullptr;
+}
+
 Object* FindInView(const UIView& view, const std::string& path) {
     if (path.empty()) return nullptr;
-    if (auto* found = view.GetObject().FindChild(path)) return found;
-    const size_t end = path.find('/');
-    auto* start = view.GetObject().FindAnywhereBelow(path.substr(0, end));
-    return start && end != path.npos ? start->FindChild(path.substr(end + 1)) : start;
+    auto* fromItsRoot = FindPath(view.GetObject(), path, false);
+    return fromItsRoot ? fromItsRoot : FindPath(view.GetObject(), path, true);
 }
 
 std::vector<Handle<ui::UIButton>> FindButtons(const UIView& view, const std::string& path, Inactive inactive) {

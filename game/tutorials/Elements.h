@@ -23,6 +23,7 @@ struct Stage {
     views::MaskOverlay& darkness;
 };
 
+// "a/b", from the view's root or from anywhere in it. What was made from a template goes by its name, too.
 Object* FindInView(const UIView& view, const std::string& path);
 // The buttons at the path, and below it.
 std::vector<Handle<ui::UIButton>> FindButtons(const UIView& view, const std::string& path,

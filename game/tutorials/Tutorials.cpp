@@ -319,7 +319,7 @@ Routine<> Tutorials::WaitUntilViewReady(TutorialStep step) {
     waitingSince = Clock::Time();
     OnExit found{[this] { isWaitingForView = false; }};
     std::optional<Vec3> lastPlace;
-    bool wasBrought = false;
+    bool wasBrought = false, isMissed = false;
     while (true) {
         ui::InputLock lock;  // nobody answers before he is asked
         while (views.AnyViewsAnimating()) co_await Frame{};
@@ -339,6 +339,8 @@ Routine<> Tutorials::WaitUntilViewReady(TutorialStep step) {
             if (place && place == lastPlace && isHeard) co_return;
             lastPlace = place;
         }
+        if (!IsComing() && !std::exchange(isMissed, true))
+            Log::Warning("Tutorials", "'{}' waits for '{}' in {}", running->name, step.target, step.viewName);
         co_await Frame{};
     }
 }

@@ -14,6 +14,9 @@
 //
 // The phone's back key presses nothing for the player: it puts the tutorial away until the game is started again.
 //
+// They are looked for when a view opens or closes, and when a task of the story ends. A feature that begins to need one while
+// the map is open calls TryToRunTutorial itself, as ads/places/FilmPlaces.h does.
+//
 // Lists scroll to what is lit, and then stand still. A step that needs more names a template of its own, made of the
 // components in Elements.h.
 
@@ -153,7 +156,7 @@ private:
     On pushed, popped, ready;
 };
 
-// The event is send after a new tutorial has been scheduled to start
+// The event is sent after a new tutorial has been scheduled to start
 struct EVENT("tutorialStarted") TutorialStartedAnalyticsEvent {
     REQUIRED std::string TutorialName;  // Name of the tutorial that has started
     DESCRIPTION("The uuid of the folder where the tutorial exists, this is unique per tutorial")
@@ -161,7 +164,7 @@ struct EVENT("tutorialStarted") TutorialStartedAnalyticsEvent {
     DESCRIPTION("Name of the condition the tutorial is using. This is used to further identify the tutorial")
     std::optional<std::string> ConditionId;
 };
-// The event is send after a tutorial has finished showing all the steps
+// The event is sent after a tutorial has finished showing all the steps
 struct EVENT("tutorialEnded") TutorialEndedAnalyticsEvent {
     REQUIRED std::string TutorialName;  // Name of the tutorial that has ended
     DESCRIPTION("The uuid of the folder where the tutorial exists, this is unique per tutorial")

@@ -4,6 +4,7 @@
 #include "engine/graphics/Device.h"
 #include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/home/HomeStory.h"
 #include "game/home/MapButtons.h"
 #include "game/ui/UICamera.h"
@@ -84,6 +85,24 @@ TEST_F(TutorialsTest, NobodyIsAskedToTapWhileNoTapCounts) {
     flight.Release();
     game.Seconds(0.1f);
     EXPECT_TRUE(tutorials.IsOnScreen());
+}
+
+TEST_F(TutorialsTest, WhatComesFromATemplateIsFoundByItsName) {
+    UIView& view = Show(game, "Dialog");
+    Object& made = Object::Create("Gift(Clone)", &Object::Create("row(Clone)", &view.GetObject()));
+    for (auto* path : {"Gift", "Gift(Clone)", "row/Gift", "row(Clone)/Gift", "row/Gift(Clone)"})
+        EXPECT_EQ(FindInView(view, path), &made) << path;
+    for (auto* path : {"", "Gif", "Gift/row", "row/yes", "(Clone)"}) EXPECT_FALSE(FindInView(view, path)) << path;
+}
+
+TEST_F(TutorialsTest, TheLogNamesWhatALessonWaitsFor) {
+    foundation::LogLines log;
+    Show(game, "Dialog");
+    ASSERT_TRUE(tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "maybe")));
+    game.Seconds(2);
+    EXPECT_FALSE(log.Text().contains("waits for"));
+    game.Seconds(10);
+    EXPECT_EQ(log.Text(), "Tutorials: 'first' waits for 'maybe' in Dialog\n") << "once";
 }
 
 // Or it would take a gift, or begin a film, for who wants to leave.

@@ -7,7 +7,7 @@
 //     areas.Offer("LevelStartView", {.id = "LevelRush", .look = "LevelRush/LevelRushProgressTimerAndButton",
 //                                    .isThere = [this] { return activation.IsActive(); }});
 //
-// Who offers it names the place, or the look's root does: an AreaContentTemplate has all that suit it, the best first. As a
+// Whoever offers it names the place, or the look's root does: an AreaContentTemplate has all that suit it, the best first. As a
 // view is created, each feature gets the first of them that is still free: in the order that DynamicContentAreasConfig
 // gives for the widget. Whom the server's settings leave out comes after these, in the order of the game's own. Several in
 // one place share its width, unless it has a layout of its own.

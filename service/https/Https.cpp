@@ -65,7 +65,8 @@ void MakeCertificate(const std::string& certificateFile, const std::string& keyF
     Files::Write(certificateFile, ToText([&](BIO* to) { return PEM_write_bio_X509(to, one); }));
 }
 
-// Each connection has a thread, since most are silent most of the time: a phone keeps its line open between two questions.
+// Each connection has a thread, since most are silent most of the time: a phone keeps its line open for a moment, as it often
+// has another question.
 class Connections final : public httplib::TaskQueue {
 public:
     explicit Connections(int port) : port(port) {}
@@ -124,6 +125,23 @@ private:
     std::vector<std::jthread> threads;
 };
 
+// What no game asks, and what would be read until memory ends: 1 MB may unpack to 1 GB, and pieces come without an end.
+int WhyRefused(const httplib::Request& request) {
+    constexpr int lengthRequired = 411, unsupportedMediaType = 415;
+    const bool mayHaveBody = request.method != "GET" && request.method != "HEAD";
+    if (request.has_header("Content-Encoding")) return unsupportedMediaType;
+    if (request.has_header("Transfer-Encoding") || request.has_header("Content-Length") != mayHaveBody)
+        return lengthRequired;
+    return 0;
+}
+
+// Its body stays unread, and must not be taken for the next question: this was the last one on its line.
+void Refuse(const httplib::Request& request, httplib::Response& response, int status) {
+    response.status = status;
+    response.set_header("Connection", "close");
+    SSL_set_shutdown(const_cast<SSL*>(request.ssl), SSL_RECEIVED_SHUTDOWN);
+}
+
 engine::WebQuestion QuestionOf(const httplib::Request& request) {
     engine::WebQuestion question{.method = request.method, .path = request.target, .body = request.body};
     question.headers.assign(request.headers.begin(), request.headers.end());
@@ -157,7 +175,7 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     server = std::make_unique<httplib::SSLServer>(certificate.c_str(), key.c_str());
     if (!server->is_valid()) throw std::runtime_error("The certificate can't be used: " + certificate);
     server->set_payload_max_length(Service::mostBytesOfQuestion);
-    server->set_keep_alive_timeout(60);
+    server->set_keep_alive_timeout(2);  // seconds; the library looks after each silent line a hundred times in one
     server->set_keep_alive_max_count(std::numeric_limits<int>::max());
     server->set_read_timeout(5);    // for the rest of what has begun
     server->set_tcp_nodelay(true);  // else the phone waits 40 ms for the second half of each answer
@@ -168,10 +186,10 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
         setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
         door = socket;
     });
-    // Games don't pack what they ask, and 1 MB may unpack to 1 GB.
     server->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
-        if (!request.has_header("Content-Encoding")) return httplib::Server::HandlerResponse::Unhandled;
-        response.status = 415;
+        const int why = WhyRefused(request);
+        if (!why) return httplib::Server::HandlerResponse::Unhandled;
+        Refuse(request, response, why);
         return httplib::Server::HandlerResponse::Handled;
     });
     auto answer = [this](const httplib::Request& request, httplib::Response& response) {
@@ -196,16 +214,20 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
         port = -1;
     if (port < 0) throw std::runtime_error(fmt::format("Nobody can be heard at port {}", wantedPort));
     ::listen(door, SOMAXCONN);  // the library lets five wait there, and all others try again after seconds
-    service.address = fmt::format("https://localhost:{}", port);
+    service.address = OwnAddress();
 }
 
 HttpsServer::~HttpsServer() { Stop(); }
 void HttpsServer::Listen() { server->listen_after_bind(); }
 void HttpsServer::Stop() { server->stop(); }
 
+std::string HttpsServer::OwnAddress() const { return fmt::format("https://localhost:{}", port); }
+
 std::string HttpsServer::GameSettings() const {
-    return fmt::format("GAME_SERVICE_URL={}\nGAME_SERVICE_CERTIFICATE={}\nSHARED_GAME_SECRET={}\n", service.address,
-                       certificate, service.GameSecret());
+    std::string settings =
+        fmt::format("GAME_SERVICE_URL={}\nSHARED_GAME_SECRET={}\n", service.address, service.GameSecret());
+    if (service.address == OwnAddress()) settings += fmt::format("GAME_SERVICE_CERTIFICATE={}\n", certificate);
+    return settings;
 }
 
 }  // namespace service

@@ -21,11 +21,13 @@ public:
     void Stop();    // from any thread
 
     int Port() const { return port; }
-    // What the game's build settings must say to ask this service.
+    // What the game's build settings must say to ask this service. If it was given another address, whoever answers there has a
+    // certificate that phones trust anyway.
     std::string GameSettings() const;
     const std::string certificate;  // its file
 
 private:
+    std::string OwnAddress() const;
     Service& service;
     std::unique_ptr<httplib::SSLServer> server;
     int port;

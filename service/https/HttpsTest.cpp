@@ -86,9 +86,17 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
         }
         EXPECT_EQ(ask("{}")->Status(), 200) << "who says nothing is not waited for";
         EXPECT_LT(Clock::MachineTime() - before, 10) << "many may come at once";
-        auto packed = WebRequest::Post(address + "/profile/v1/get", std::string(99, 'x'));
-        packed->headers = {{"Content-Encoding", "gzip"}};
-        EXPECT_EQ(await(packed)->Status(), 415) << "1 MB may unpack to 1 GB";
+
+        // Nor is what it doesn't read taken for the next question, whose answer somebody else on this line would get.
+        const std::string hidden = "GET /digits HTTP/1.1\r\n\r\n";
+        for (auto& [header, value, status] : {std::tuple("Content-Encoding", "gzip", 415),  // 1 MB may unpack to 1 GB
+                                              {"Transfer-Encoding", "chunked", 411},        // and pieces have no end
+                                              {"Content-Length", "", 411}}) {
+            auto endless = WebRequest::Post(address + "/profile/v1/get", hidden);
+            endless->headers = {{header, value}};
+            EXPECT_EQ(await(endless)->Status(), status) << header;
+            EXPECT_EQ(Json::Parse(ask("{}")->Body())["returnCode"].Int(), -5) << "after " << header;
+        }
         for (const int one : silent) close(one);
         server.Stop();
     }
@@ -96,14 +104,42 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
     engine::Files::Delete(folder);
 }
 
-TEST(GardenServiceTest, AMisspeltCommandBeginsNoWorld) {
-    const std::string folder = fmt::format("{}/misspelt-{}", testing::TempDir(), getpid());
-    std::filesystem::create_directories(folder);
-    FILE* pipe = popen(fmt::format("cd '{}' && timeout 10 '{}' supprt 2>&1", folder, SERVICE).c_str(), "r");
-    std::string said;
-    for (int c; (c = fgetc(pipe)) != EOF;) said += static_cast<char>(c);
-    EXPECT_NE(pclose(pipe), 0);
-    EXPECT_TRUE(said.contains("garden-service support")) << said;
+namespace {
+
+class GardenServiceTest : public testing::Test {
+protected:
+    GardenServiceTest() { std::filesystem::create_directories(folder); }
+    ~GardenServiceTest() override { engine::Files::Delete(folder); }
+    // In a folder of its own; gives all that was said. $SERVICE is the program.
+    std::string InShell(const std::string& lines) const {
+        FILE* pipe = popen(fmt::format("exec 2>&1; cd '{}'; SERVICE='{}'\n{}", folder, SERVICE, lines).c_str(), "r");
+        std::string said;
+        for (int c; (c = fgetc(pipe)) != EOF;) said += static_cast<char>(c);
+        pclose(pipe);
+        return said;
+    }
+    const std::string folder = fmt::format("{}/program-{}", testing::TempDir(), getpid());
+};
+
+}  // namespace
+
+TEST_F(GardenServiceTest, AMisspeltCommandBeginsNoWorld) {
+    const std::string said = InShell("timeout 20 $SERVICE supprt || echo refused");
+    EXPECT_TRUE(said.contains("garden-service support") && said.ends_with("refused\n")) << said;
     EXPECT_TRUE(std::filesystem::is_empty(folder));
-    engine::Files::Delete(folder);
+}
+
+TEST_F(GardenServiceTest, SaysWhatIsWrongAndEndsOnceHoweverOftenItIsTold) {
+    engine::Files::Write(folder + "/world/sign-in.json", R"({"google": {"issuer": "https://provider", "keys": []}})");
+    const std::string said = InShell(R"(
+        $SERVICE ./world 0 https://garden.example/ >log 2>&1 & service=$!
+        for i in $(seq 200); do grep -q sign-in log && break; sleep 0.1; done
+        for i in 1 2 3; do kill -TERM $service; done
+        wait $service; echo "It gave $?"; cat log)");
+    EXPECT_TRUE(said.starts_with("It gave 0")) << said;
+    EXPECT_TRUE(said.contains(R"("google" has no "audience")")) << said;
+    EXPECT_TRUE(said.contains("The service has ended")) << said;
+    const auto settings = ReadBuildSettings(engine::Files::Read(folder + "/world/game-settings").value_or(""));
+    EXPECT_EQ(settings.at("GAME_SERVICE_URL"), "https://garden.example");
+    EXPECT_FALSE(settings.contains("GAME_SERVICE_CERTIFICATE")) << "which only its own machine sees";
 }

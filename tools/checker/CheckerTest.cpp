@@ -68,7 +68,10 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     Author("resources/Schedule/schedule.list/Shed.json",
            "{\"type\": \"find-the-difference\",\n"
            " \"meta\": {\"Rewards\": [{\"Type\": \"Coin\"},\n {\"Type\": \"Coins\"}]}}");
-    Author("resources/Localization/Shop.json", "{\"Buy\": {\"DEE\": \"Kaufen\"}}");
+    Author("resources/Localization/Shop.json",
+           "{\"Buy\": {\"DEE\": \"Kaufen\"},\n"
+           " \"{0} of {1}\": {\"DE\": \"{1}: {0}\",\n   \"FR\": \"{0} de {2}\", \"IT\": \"{0} di {1\"},\n"
+           " \"@menu\": {\"Best\": {\"EN\": \"Best: {0}\", \"DE\": \"Rekord: {0}\",\n   \"FR\": \"Record : {O}\"}}}");
     Author("resources/Views/Coins.view",
            "object coinsByeBye\n  object pile +UISprite sprite=CoinPyle\n"
            "  object label +UILabel text=Bye\n  object shop +UILabel text=Buy\n"
@@ -82,6 +85,10 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, HasSubstr("Shed.json:3: Type: there is no 'Coins'"));
     EXPECT_THAT(said, Not(HasSubstr("'Coin'")));
     EXPECT_THAT(said, HasSubstr("Localization/Shop.json:1: there is no language 'DEE'"));
+    EXPECT_THAT(said, Not(HasSubstr("Localization/Shop.json:2:")));
+    EXPECT_THAT(said, HasSubstr("Localization/Shop.json:3: nothing is filled in for '{2}' in FR, but for: {0}, {1}"));
+    EXPECT_THAT(said, HasSubstr("Localization/Shop.json:3: nothing is filled in for '{1' in IT"));
+    EXPECT_THAT(said, HasSubstr("Localization/Shop.json:5: nothing is filled in for '{O}' in FR, but for: {0}"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:2: there is no picture 'CoinPyle'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:3: 'Bye' has no translations"));
     EXPECT_THAT(said, Not(HasSubstr("'Buy' has")));

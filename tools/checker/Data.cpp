@@ -216,20 +216,6 @@ void CheckSchedule(const std::string& file, const Json& entries) {
     }
 }
 
-void CheckTranslations() {
-    for (auto& path : Resources::List("Localization")) {
-        const Json texts = ReadJson(path).value_or(Json::Object{});
-        const std::function<void(const Json&)> check = [&](const Json& text) {
-            for (auto& [language, translation] : text.Entries())
-                if (translation.IsObject())
-                    check(translation);  // below the context "@menu" are texts again
-                else if (!TypeOf<foundation::LanguageCode>.ValueOf(language))
-                    LogError("{}.json:{}: there is no language '{}'", path, translation.Line(), language);
-        };
-        for (auto& [text, translations] : texts.Entries()) check(translations);
-    }
-}
-
 void CheckView(const std::string& path, std::string_view source, const Object& view) {
     const auto tell = [&](std::string_view word, const std::string& what) {
         const auto isPartOfName = [&](size_t at) { return at < source.size() && std::isalnum(uint8_t(source[at])); };

@@ -13,6 +13,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Translations.h"
 #include "game/map/Baking.h"
 #include "game/match3/Level.h"
 #include "game/match3/LockAndKey.h"
@@ -194,7 +195,7 @@ int main(int count, char** words) {
     checker::CheckRecords();
     checker::CheckConfiguration();
     checker::CheckSchedule();
-    checker::CheckTranslations();
+    for (auto& fault : foundation::CheckTranslations()) LogError("{}", fault);
     auto checkBundle = [&](const std::string& file) {
         source = assets / "bundles" / fs::path(file).stem();
         auto bundle = Bundle::Open(packed + "/bundles/" + file);

@@ -100,8 +100,8 @@ void Show(const LevelSimulation& simulation, int movesLeft) {
 bool Play(const EntityTemplateDatabase& pieces, const Level& level, int seed, bool watch, const Options& options) {
     LevelSimulation simulation(pieces);
     if (!options.powers.empty()) simulation.ClusterPowers = options.powers;
-    simulation.LoadLevel(level, level.difficulty, level.Seed >= 0 ? level.Seed : seed);
-    simulation.Step(0);
+    simulation.LoadLevel(level, level.Seed >= 0 ? level.Seed : seed);
+    simulation.ComeToRest();
     Random choice(seed);
     int moves = level.Moves;
     auto result = LevelSimulation::SimulationResult::Running;
@@ -259,7 +259,8 @@ void Digest(const EntityTemplateDatabase& pieces, const std::vector<std::filesys
     for (auto& path : paths) {
         const auto level = LoadLevel(path);
         for (int seed = 0; seed < 5; ++seed) {
-            simulation.LoadLevel(*level, level->difficulty, seed);
+            simulation.LoadLevel(*level, seed);
+            simulation.ComeToRest();
             Random choice(seed);
             for (int move = 0; move < level->Moves; ++move) {
                 const auto tap = ChooseRandomTap(simulation, choice);

@@ -61,7 +61,7 @@ static int Lay(const std::vector<Picture>& pictures, const std::vector<size_t>& 
 }
 
 Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corners) {
-    constexpr int largest = 4096;
+    constexpr int largest = 2048;  // as much as OpenGL ES 3.0 promises
     std::vector<size_t> order(pictures.size());
     for (size_t i = 0; i < order.size(); ++i) order[i] = i;
     std::ranges::stable_sort(order, std::greater(), [&](size_t i) { return pictures[i].height; });
@@ -76,7 +76,7 @@ Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corne
     if (page.width == 0) {
         const Picture& first =
             *std::ranges::max_element(pictures, {}, [](auto& one) { return int64_t(one.width) * one.height; });
-        Fail("the pictures don't fit on one page of 4096 x 4096; the largest is '" + first.name + "' with " +
+        Fail("the pictures don't fit on one page of 2048 x 2048; the largest is '" + first.name + "' with " +
              std::to_string(first.width) + " x " + std::to_string(first.height));
     }
     Lay(pictures, order, page.width, corners);

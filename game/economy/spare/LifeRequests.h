@@ -1,6 +1,6 @@
 #pragma once
 
-// How often the player may ask others for lives. Who offers that asks here first, tells of every request that went out,
+// How often the player may ask others for lives. Whoever offers that asks here first, tells of every request that went out,
 // and shows the rest of the time where it is too early.
 //
 //     if (!requests.CanMakeRequest()) co_return co_await ShowCooldown(requests, needs.views);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Counts the player's days from his first start; what he will meet later is fetched later. Who is on the map at midnight meets
-// the new day there.
+// Counts the player's days from his first start; what he will meet later is fetched later. Whoever is on the map at midnight
+// meets the new day there.
 
 #include "engine/scene/Application.h"
 #include "game/composition/LifeCycle.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 // Experiments that nobody is in: one is decided, the others were thought of and never begun. Nothing registers them, and nobody
-// asks what they would switch. Who begins one makes an AbTest of its definition.
+// asks what they would switch. Whoever begins one makes an AbTest of its definition.
 
 #include "game/foundation/Logging.h"
 #include "game/foundation/Texts.h"

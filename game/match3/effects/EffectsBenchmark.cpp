@@ -33,7 +33,7 @@ void FrameOfABusyBoard(benchmark::State& state) {
     LevelSimulation simulation(pieces);
     auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation);
-    simulation.LoadLevel(*level, {}, 1, 0);
+    simulation.LoadLevel(*level, 1, 0);
     Random random(1);
     const auto effects = state.range(0);
     for (int frame = 0; auto unused : state) {

@@ -41,7 +41,7 @@ protected:
     struct PlayedLevel {
         explicit PlayedLevel(const char* json) : level(Level::FromJson(json)) {
             board.Initialize(simulation);
-            simulation.LoadLevel(*level, {}, 1, 0);
+            simulation.LoadLevel(*level, 1, 0);
         }
         ~PlayedLevel() { board.End(); }
         void Step() const {
@@ -143,7 +143,7 @@ TEST_F(Effects, BelongToWhatATapDoes) {
         LevelSimulation simulation(pieces);
         auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
         board.Initialize(simulation);
-        simulation.LoadLevel(*level, {}, 1, 0);
+        simulation.LoadLevel(*level, 1, 0);
         Counts counts;
         On counted{EffectPool::EffectSpawned, [&](const std::string& name, auto&) { ++counts[name]; }};
         simulation.Simulate(Point(1, 1));
@@ -170,7 +170,7 @@ TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
             LevelSimulation simulation(pieces);
             auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
             board.Initialize(simulation);
-            simulation.LoadLevel(*level, {}, 1, 0);
+            simulation.LoadLevel(*level, 1, 0);
             for (int taps = 0, frames = 0; taps < 12 && frames < 3000; ++frames) {
                 if (!board.EventRunner().AnyPending()) {
                     const auto tap = ChooseTap(simulation, random);
@@ -282,6 +282,23 @@ TEST_F(Effects, AWireRunsBehindTheLampsThatItJoins) {
         }
         EXPECT_GT(wires, lamps) << rows;
     }
+}
+
+TEST_F(Effects, ALampOfOneFruitShowsItUntilItIsLit) {
+    PlayedLevel level(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"L": {"piece": "ContiguousBlocker", "color": "Red"}, "l": "ContiguousBlocker"},
+        "board": ["rrLll"]})");
+    const auto pictures = [&] {
+        std::set<std::string> names;
+        for (auto* lamp : level.board.GetObject().FindAllBelow<VisualContiguousBlocker>())
+            names.insert(lamp->sprite->SpriteName);
+        return names;
+    };
+    for (int i = 0; i < 3; ++i) level.Step();
+    EXPECT_EQ(pictures(), (std::set<std::string>{"ContiguousBlockerRed", "ContiguousBlockerOff"}));
+    level.simulation.Simulate(Point(0, 0));
+    for (int i = 0; i < 100; ++i) level.Step();
+    EXPECT_EQ(pictures(), (std::set<std::string>{"ContiguousBlocker", "ContiguousBlockerOff"}));
 }
 
 TEST_F(Effects, EachFruitBecomesABombAsItIsHit) {
@@ -436,7 +453,7 @@ TEST_F(Effects, PiecesOfAKindAreJoined) {
         simulation.LoadLevel(*Level::FromJson(R"({"colors": ["Green", "Blue"], "goals": [{"piece": "Box", "count": 1}],
             "legend": {"W": "Weed", "B": {"piece": "Bubble"}}, "board": [)" +
                                               rows + "]}"),
-                             {}, 1, 0);
+                             1, 0);
         for (int i = 0; i < 5; ++i) {
             board.Step(1 / 60.0f);
             Frames(1);
@@ -492,7 +509,7 @@ TEST_F(Effects, TheBoardComesBackFromTremblingToWhereItBelongs) {
     LevelSimulation simulation(pieces);
     auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation);
-    simulation.LoadLevel(*level, {}, 1, 0);
+    simulation.LoadLevel(*level, 1, 0);
     const Vec3 place = board.GetTransform().LocalPosition();
     const auto play = [&](int frames) {
         for (int i = 0; i < frames; ++i) {
@@ -517,7 +534,7 @@ TEST_F(Effects, AnArrowFollowsTheWayOut) {
     LevelSimulation simulation(pieces);
     auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation);
-    simulation.LoadLevel(*level, {}, 1, 0);
+    simulation.LoadLevel(*level, 1, 0);
     const auto arrows = [&] {
         std::string rows;
         for (int i = 0; i < 100; ++i) {

@@ -4,6 +4,7 @@
 #include "engine/base/Random.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Geometry.h"
+#include "game/match3/visual/PieceLooks.h"
 #include "game/match3/visual/VisualGravity.h"
 
 namespace match3 {
@@ -148,7 +149,10 @@ void VisualContiguousBlocker::OnCreated(ContiguousBlocker& blocker) {
     linked = nullptr;
     wire->GetObject().SetActive(false);
     Light(blocker.Broken());
-    React(blocker.entity->Deserialized, [this] { Light(component->Broken()); });  // as the level has it
+    React(blocker.entity->Deserialized, [this] {  // as the level has it
+        Light(component->Broken());
+        if (auto* own = component->entity->GetComponent<Colorable>()) React(own->ColorChanged, [this] { Light(isOn); });
+    });
     React(blocker.OnHit, [this] {
         if (!component->Broken()) return;
         Run([this] {
@@ -175,7 +179,11 @@ void VisualContiguousBlocker::OnCreated(ContiguousBlocker& blocker) {
 
 void VisualContiguousBlocker::Light(bool on) {
     isOn = on;
-    sprite->SetSprite(on ? "ContiguousBlocker" : "ContiguousBlockerOff");
+    auto* own = component->entity->GetComponent<Colorable>();  // only this fruit lights it
+    const bool hasColor = own && own->Color() != ColorType::Random;
+    sprite->SetSprite(on         ? "ContiguousBlocker"
+                      : hasColor ? VisualPieceSprite::WholeSpriteName(*sprite->Atlas, *component->entity)
+                                 : "ContiguousBlockerOff");
 }
 
 // In an S upwards, straight to the side, and in two steps across. The last place is a little before the end.

@@ -10,7 +10,7 @@ std::string LevelTestScenario::Play(const EntityTemplateDatabase& pieces) const 
         "colors": {{"Red": 0}}, "board": ["{}"]}})",
                                                    fmt::join(initialState, "\", \"")));
     LevelSimulation simulation(pieces);
-    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.LoadLevel(*level, 1);
     if (!useGravity)
         for (Entity* piece : simulation.World().Entities())
             if (piece->HasComponent<Gravity>()) piece->RemoveComponent<Gravity>();

@@ -171,7 +171,7 @@ TEST_P(BoardOnScreen, FollowsTheRules) {
     const auto level = Resources::Load<Level>(fmt::format("Levels/{:03}", GetParam()));
     ASSERT_TRUE(level);
     for (auto* simulation : {&shown, &blind}) {
-        simulation->LoadLevel(*level, level->difficulty, 7);
+        simulation->LoadLevel(*level, 7);
         simulation->Step(0);
     }
     Random choice(3), frames(11);
@@ -200,7 +200,7 @@ TEST_P(BoardOnScreen, FollowsTheRules) {
 class GoalsOnScreen : public BoardOnScreen {
 protected:
     void Open(const Level& level) {
-        shown.LoadLevel(level, level.difficulty, 7);
+        shown.LoadLevel(level, 7);
         shown.Step(0);
         ComeToRest();
     }
@@ -355,7 +355,7 @@ TEST_F(OnScreen, AColourMayShowWithoutDelay) {
     LevelSimulation simulation(pieces);
     auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation);
-    simulation.LoadLevel(*level, level->difficulty, 7);
+    simulation.LoadLevel(*level, 7);
     board.Step(0);
     Entity& bucket = **std::ranges::find(simulation.World().Entities(), "PaintBucket", &Entity::Id);
     const auto& twin = *EntityReference::Of(bucket);
@@ -374,7 +374,7 @@ TEST_F(OnScreen, AnEditorSeesEachPieceInItsPlace) {
     LevelSimulation simulation(pieces, nullptr, LevelSimulation::Mode::Show);
     auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation, true);
-    simulation.LoadLevel(*level, level->difficulty, 7);
+    simulation.LoadLevel(*level, 7);
     board.Step(0);
     int seen = 0;
     for (const Entity* piece : simulation.World().Entities()) {
@@ -401,7 +401,7 @@ TEST_F(OnScreen, EachHitOfATapTakesItsOwnPartOfAPiece) {
     LevelSimulation simulation(pieces);
     auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation);
-    simulation.LoadLevel(*level, level->difficulty, 7);
+    simulation.LoadLevel(*level, 7);
     board.Step(0);
     Entity& rock = **std::ranges::find(simulation.World().Entities(), "Rock", &Entity::Id);
     const auto& look = *EntityReference::Of(rock)->GetComponent<Renderable>()->SceneObject;
@@ -426,7 +426,7 @@ TEST_F(OnScreen, AShuffleWaitsForWhatFalls) {
     LevelSimulation simulation(pieces);
     auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation);
-    simulation.LoadLevel(*level, level->difficulty, 7);
+    simulation.LoadLevel(*level, 7);
     simulation.Step(0);
     board.Step(0);
     std::map<Entity*, Point> places;
@@ -463,7 +463,7 @@ TEST_F(GoalsOnScreen, AShuffleEndsWithItsLevel) {
         shown.Simulate(std::nullopt);
         EXPECT_TRUE(board.IsShuffling());
         for (int i = 0; i < frames; ++i) Advance(1 / 60.f);
-        shown.LoadLevel(*level, level->difficulty, 8);
+        shown.LoadLevel(*level, 8);
         shown.Step(0);
         EXPECT_FALSE(board.IsShuffling()) << "after " << frames << " frames";
         ComeToRest();
@@ -486,7 +486,7 @@ TEST_F(GoalsOnScreen, APortalIsNoStream) {
         int flashes = 0;
         On in{board.System<BlastVisualGravitySystem>()->PieceTeleportingInAt, [&] { ++flashes; }};
         On out{board.System<BlastVisualGravitySystem>()->PieceTeleportingOutAt, [&] { ++flashes; }};
-        shown.LoadLevel(*level, level->difficulty, 7);
+        shown.LoadLevel(*level, 7);
         shown.Step(0);
         shown.Simulate(std::nullopt);
         bool shrinks = false;
@@ -506,7 +506,7 @@ TEST_F(GoalsOnScreen, APieceThatAPortalTakesUpAtOnceIsSeenThere) {
     const auto level = Level::FromJson(R"({"colors": ["Red"], "goals": [{"piece": "Cookie", "count": 99}],
         "legend": {"=": {"piece": "Fence", "EdgeBlocker": {"OccupiedEdge": 0}},
                    "T": {"piece": "Teleport", "Teleport": {"target": {"x": 0, "y": 2}}}}, "board": ["_", "=", "T"]})");
-    shown.LoadLevel(*level, level->difficulty, 7);
+    shown.LoadLevel(*level, 7);
     shown.Simulate(std::nullopt);
     for (int frame = 0; frame < 9; ++frame) Advance(0.33f);
     ComeToRest();

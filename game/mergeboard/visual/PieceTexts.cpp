@@ -12,10 +12,6 @@ std::string ClockText(float seconds) {
 
 std::string PieceName(const PieceDefinition& piece) { return L::Get(piece.Name); }
 
-static std::string With(const std::string& text, const std::string& name) {
-    return fmt::format(fmt::runtime(text), name);
-}
-
 // Set off from the words around it.
 static std::string Marked(const PieceDefinition& piece) { return "<name>" + PieceName(piece) + "</name>"; }
 
@@ -36,12 +32,12 @@ static std::vector<PieceToConsume> MissingFood(const Piece& consumer) {
 
 // How often it still gives something, and what comes then.
 static std::string TapsLeft(const PieceDefinition& spawner, int spawned) {
-    const std::string text = spawner.IsFinite                ? L::Get("Items left: {0}, then it's gone")
-                             : !spawner.Eats.empty()         ? L::Get("Items left: {0}, then it's hungry")
-                             : spawner.DowntimeInSeconds > 0 ? L::Get("Items left: {0}, then it rests")
-                                                             : L::Get("Items left: {0}");
+    const char* text = spawner.IsFinite                ? "Items left: {0}, then it's gone"
+                       : !spawner.Eats.empty()         ? "Items left: {0}, then it's hungry"
+                       : spawner.DowntimeInSeconds > 0 ? "Items left: {0}, then it rests"
+                                                       : "Items left: {0}";
     // An update may have taken some away; one more comes in any case.
-    return With(text, std::to_string(std::max(spawner.MaxSpawns - spawned, 1)));
+    return L::Format(text, std::max(spawner.MaxSpawns - spawned, 1));
 }
 
 static PieceDescription WhatItGives(const PieceDefinition& spawner, int spawned) {
@@ -50,7 +46,7 @@ static PieceDescription WhatItGives(const PieceDefinition& spawner, int spawned)
 }
 
 static std::string DescribeKind(const PieceSet& pieces, const PieceDefinition& piece) {
-    if (auto* next = pieces.MergeResult(piece.Id)) return With(L::Get("Merge two: {0}!"), Marked(*next));
+    if (auto* next = pieces.MergeResult(piece.Id)) return L::Format("Merge two: {0}!", Marked(*next));
     return pieces.IsFinalPiece(piece.Id) ? L::Get("Nothing could be finer!") : "";
 }
 
@@ -84,7 +80,7 @@ PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();
         const auto* next = game.GiftsInBox() > 0 ? game.Pieces().Find(waiting.back()) : nullptr;
         if (!next) return {L::Get(piece.Definition->Description)};
-        return {With(L::Get("Tap it: {0}!"), Marked(*next)), {{next->Id}}};
+        return {L::Format("Tap it: {0}!", Marked(*next)), {{next->Id}}};
     }
     if (!piece.Spawner || (!piece.Consumer() && !piece.Definition->Description.empty()))
         return DescribePiece(game.Pieces(), *piece.Definition);

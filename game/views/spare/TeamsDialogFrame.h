@@ -10,11 +10,11 @@ class COMPONENT() TeamsDialogFrame : public DialogFrame {
 public:
     FIELD() Handle<UIButton> confirmButton;
     FIELD() Handle<UIButton> cancelButton;
-    FIELD(0) Handle<Object> headerDefault;
-    FIELD(0) Handle<Object> headerVariant;
-    FIELD(0) Handle<UILabel> confirmButtonLabel;
-    FIELD(0) Handle<UILabel> cancelButtonLabel;
-    FIELD(0) Handle<UILabel> textContent;
+    FIELD() Handle<Object> headerDefault;
+    FIELD() Handle<Object> headerVariant;
+    FIELD() Handle<UILabel> confirmButtonLabel;
+    FIELD() Handle<UILabel> cancelButtonLabel;
+    FIELD() Handle<UILabel> textContent;
 
     FIELD() bool UsesHeaderVariant() const { return headerVariant && headerVariant->IsActive(); }
     void SetUsesHeaderVariant(bool uses);  // while there is a header

@@ -41,7 +41,7 @@ struct PlatformAuthenticationViewsClientSystem : composition::SystemComposer {
     liveops::CanBreakPopUp expiring{needs.placements, "FacebookExpiringWarning", liveops::Turn::Someday,
                                     [this](auto& views, bool& breakFlow) { return WarnOfExpiry(views, breakFlow); }};
 
-    // Who is on the map already need not play first to hear of it.
+    // Whoever is on the map already need not play first to hear of it.
     Fiber telling;
     On leaves{needs.account.UserChanged, [this](auto* user) {
                   if (!user) telling.Start(TellAtMap());

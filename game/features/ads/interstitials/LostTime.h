@@ -1,7 +1,7 @@
 #pragma once
 
-// Unlimited lives and boosters run on while an advertisement covers the game. Who has such time gets back what it took, and more
-// for one that he has not asked for; nothing for a film that he has turned off.
+// Unlimited lives and boosters run on while an advertisement covers the game. Whoever has such time gets back what it took, and
+// more for one that he has not asked for; nothing for a film that he has turned off.
 
 #include "game/economy/TimedItems.h"
 #include "game/features/ads/interstitials/Interstitials.h"

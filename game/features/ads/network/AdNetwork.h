@@ -64,8 +64,8 @@ struct CONFIG("RewardedAdConfig") RewardedAdConfig {
     KEY("rewardedVideo") RewardedVideoSettings RewardedVideo;
 };
 
-// An interstitial in place of a film, where it pays more and "AdUnitsConfig" is enabled. Who sees it to its end gets all that
-// he was promised.
+// An interstitial in place of a film, where it pays more and "AdUnitsConfig" is enabled. Whoever sees it to its end gets all
+// that he was promised.
 struct CONFIG("InterstitialsSwapConfig") InterstitialsSwapConfig {
     DESCRIPTION("Is INT<>RV swap enabled?")
     KEY("SwapEnabled") TITLE("Interstitial Swap Enabled") bool SwapEnabled = false;

@@ -31,8 +31,8 @@ struct FilmPlacesSystem : composition::SystemComposer {
         views::IViewPresentation& views;
         tutorials::Tutorials& tutorials;
     } needs;
-    PROVIDES PendingGifts pending{needs.settings,   needs.storage,  needs.levels,
-                                  needs.playLevels, needs.boosters, needs.inventory};
+    PROVIDES PendingGifts pending{needs.settings,   needs.storage,  needs.levels,   needs.playLevels,
+                                  needs.leaveViews, needs.boosters, needs.inventory};
     NextFilm next{needs.films, needs.gifts, needs.inventory, needs.views};
     OutOfMovesFilm outOfMoves{{needs.films, needs.gifts, pending, next, needs.leaveViews, needs.flows}};
     LevelStartFilm levelStart{{needs.films, needs.gifts, pending, next, needs.inventory, needs.flows}};

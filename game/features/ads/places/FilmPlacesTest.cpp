@@ -95,6 +95,27 @@ TEST_F(FilmPlacesTest, MovesOfAFilmThatEndedAreThereAtTheNextAttemptIfTheGameIsK
     EXPECT_EQ(MovesLeft(), usual) << "they were used";
 }
 
+TEST_F(FilmPlacesTest, MovesThatHeHasPaidForAreThereAtTheNextAttemptIfTheGameIsKilled) {
+    Play();
+    const int usual = MovesLeft();
+    for (const char* paid : {"item Coin 150", "item Continue 1"}) {
+        game.Play("move\nwait 2\nlose\nuntil OutOfMovesView\nwait 1");
+        game.Play(paid);
+        game.Await<levelplay::OutOfMovesView>().ContinueClicked.Raise();
+        game.Play("gone OutOfMovesView\nwait 1");
+        EXPECT_EQ(MovesLeft(), 5);
+        game.Kill();
+        Start();
+        Play();
+        EXPECT_EQ(MovesLeft(), usual + 5) << paid;
+    }
+    game.Play("move\nwait 2");
+    game.Kill();
+    Start();
+    Play();
+    EXPECT_EQ(MovesLeft(), usual) << "they were used";
+}
+
 TEST_F(FilmPlacesTest, TheFirstBeforeALevelIsExplained) {
     auto& tutorials = game.Get<tutorials::Tutorials>();
     tutorials.SetCompletedTutorial("FilmBeforeLevel", false);

@@ -1,8 +1,8 @@
 #pragma once
 
-// Who tries a level again and has played for a while sees a gift come up beside the board. For a film it brings a booster or
-// some moves at once; the first one costs no film, nor does the first one that may shuffle the board. Who has begun with the
-// gift of a film needs no second one.
+// Whoever tries a level again and has played for a while sees a gift come up beside the board. For a film it brings a booster
+// or some moves at once; the first one costs no film, nor does the first one that may shuffle the board. Whoever has begun with
+// the gift of a film needs no second one.
 
 #include "game/features/ads/films/FilmGifts.h"
 #include "game/features/ads/places/PendingGifts.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-// Who has failed at a level may watch a film before he tries again, and finds a gift on the board: a booster or some moves.
+// Whoever has failed at a level may watch a film before he tries again, and finds a gift on the board: a booster or some moves.
 
 #include "game/features/ads/films/FilmGifts.h"
 #include "game/features/ads/places/NextFilm.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-// Who has no life left gets one for a film.
+// Whoever has no life left gets one for a film.
 
 #include "game/economy/Inventory.h"
 #include "game/economy/LivesViews.h"

@@ -2,6 +2,7 @@
 
 #include "game/economy/Inventory.h"
 #include "game/levelplay/GameBoard.h"
+#include "game/levelplay/LeaveViews.h"
 
 namespace features::ads {
 
@@ -9,16 +10,20 @@ using levelplay::IPlayFlowContext, levelplay::PlayLevelImplementation;
 
 PendingGifts::PendingGifts(const persistence::UserSettings& settings, ILocalStorage& storage,
                            const levelplay::MainLevelsManager& levels, levelplay::PlayLevelFactory& playLevels,
-                           levelplay::BoosterRunner& boosters, InventoryService& inventory)
+                           levelplay::LeaveLevelViews& leaveViews, levelplay::BoosterRunner& boosters,
+                           InventoryService& inventory)
     : stored(settings, storage, "Ads", "PreLevelPersistedReward"),
       levels(levels),
       boosters(boosters),
       inventory(inventory) {
-    created = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
+    created = On(playLevels.NewGameStarted, [this, &leaveViews](PlayLevelImplementation& game) {
         const bool isPast = stored.Exists() && stored.Load().Level < this->levels.CurrentLevel();
         if (isPast) Clear();  // he has no use for them
         starts = game.TutorialCompleted.Register([this](auto& playing) {
             return Place(playing, For(playing.Context()), levelplay::ExtraMovesSource::PreGameAds);
+        });
+        bought = On(leaveViews.MovesBought, [this, context = game.Context().Identifier()](int moves) {
+            Keep({InventoryItem::ExtraMoves, moves}, context);
         });
         moved = On(game.MovesUsed, [this, &game](int) {
             if (stored.Exists() && !For(game.Context()).empty()) Clear();
@@ -26,9 +31,10 @@ PendingGifts::PendingGifts(const persistence::UserSettings& settings, ILocalStor
     });
 }
 
-std::vector<ItemAmount> PendingGifts::For(const IPlayFlowContext& play) const {
+std::vector<ItemAmount> PendingGifts::For(const IPlayFlowContext& play) const { return WaitingFor(play.Identifier()); }
+std::vector<ItemAmount> PendingGifts::WaitingFor(const std::string& context) const {
     const AdReward waiting = stored.Load();
-    const bool isForThis = waiting.Context == play.Identifier() && waiting.Level == levels.CurrentLevel();
+    const bool isForThis = waiting.Context == context && waiting.Level == levels.CurrentLevel();
     return isForThis ? waiting.Rewards : std::vector<ItemAmount>();
 }
 
@@ -39,9 +45,13 @@ bool PendingGifts::LiesOnBoard(const std::string& item) const {
 
 void PendingGifts::Add(const ItemAmount& gift, const IPlayFlowContext& play, const std::string& place) {
     if (!LiesOnBoard(gift.ItemId)) return inventory.Add(gift.ItemId, gift.Amount, place + "Film");
-    auto all = For(play);
+    Keep(gift, play.Identifier());
+}
+
+void PendingGifts::Keep(const ItemAmount& gift, const std::string& context) {
+    auto all = WaitingFor(context);
     all.push_back(gift);
-    Set(std::move(all), play.Identifier());
+    Set(std::move(all), context);
 }
 
 void PendingGifts::Set(std::vector<ItemAmount> gifts, const std::string& context) {

@@ -1,8 +1,8 @@
 #pragma once
 
-// What a film has brought for a level: moves and boosters. They wait here until the next move on a board has been made, so
-// that neither a kill nor a change of mind takes them away. An attempt that begins meanwhile finds them on its board. All
-// else, such as coins, is the player's at once.
+// What a film has brought for a level, moves and boosters, and the moves that he has bought. They wait here until the next
+// move on a board has been made, so that neither a kill nor a change of mind takes them away. An attempt that begins
+// meanwhile finds them on its board. All else, such as coins, is the player's at once.
 
 #include "game/levelplay/BoosterPlay.h"
 #include "game/persistence/PlayersRecord.h"
@@ -21,7 +21,8 @@ class PendingGifts {
 public:
     PendingGifts(const persistence::UserSettings& settings, ILocalStorage& storage,
                  const levelplay::MainLevelsManager& levels, levelplay::PlayLevelFactory& playLevels,
-                 levelplay::BoosterRunner& boosters, InventoryService& inventory);
+                 levelplay::LeaveLevelViews& leaveViews, levelplay::BoosterRunner& boosters,
+                 InventoryService& inventory);
 
     std::vector<ItemAmount> For(const levelplay::IPlayFlowContext& play) const;
     void Add(const ItemAmount& gift, const levelplay::IPlayFlowContext& play, const std::string& place);
@@ -35,11 +36,14 @@ public:
     Routine<> Place(levelplay::PlayLevelImplementation& game, std::vector<ItemAmount> gifts, const char* source);
 
 private:
+    std::vector<ItemAmount> WaitingFor(const std::string& context) const;
+    void Keep(const ItemAmount& gift, const std::string& context);
+
     const persistence::PlayersRecord<AdReward> stored;
     const levelplay::MainLevelsManager& levels;
     levelplay::BoosterRunner& boosters;
     InventoryService& inventory;
-    On created, starts, moved;
+    On created, starts, bought, moved;
 };
 using AdRewardsPersister = PendingGifts;
 

@@ -27,7 +27,7 @@ struct EVENT("adPlacementButtonClicked") AdPlacementButtonClicked {
     std::string Location;  // the place that offers the film
 };
 
-// ---- What the network does. Who reads it knows the mediation by three names ----
+// ---- What the network does. Whoever reads it knows the mediation by three names ----
 
 // Logged when an ad is requested to be shown.
 struct EVENT("adRequest") AdRequestEvent {

@@ -1,6 +1,6 @@
 #pragma once
 
-// Every so many levels the player is asked whether he likes the game. Who gives it five stars is sent to the store, and
+// Every so many levels the player is asked whether he likes the game. Whoever gives it five stars is sent to the store, and
 // thanked once with coins; all others may write to us what would be better.
 
 #include "game/backend/Backend.h"

@@ -4,6 +4,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 #include "game/backend/SupportGifts.h"
+#include "game/cloudsave/SettingsSync.h"
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
 #include "game/features/garden/pets/Pets.h"
 #include "game/features/offers/consecutive-offers/ConsecutiveOffers.h"
@@ -36,11 +37,18 @@ const std::vector<AttachmentClaimer::Kind>& AttachmentClaimer::Kinds() {
     return kinds;
 }
 
-// Between two fairs, what belongs onto its board waits in its letter.
+// Between two fairs, what belongs to one waits in its letter: all begin with as much energy.
 bool AttachmentClaimer::Supports(const std::string& name) const {
+    if (name == InventoryItem::MergeBoardEnergy) return needs.fair.fair.IsOn();
     if (needs.inventory.DoesItemExist(name) || Contains(Kinds(), name, &Kind::name)) return true;
     const auto* piece = needs.fair.fair.IsOn() ? needs.fair.Content().Pieces.Find(name) : nullptr;
     return piece && !piece->IsCover() && piece->Id != mergeboard::PieceDefinition::EmptyPiece;
+}
+
+// Else one of them would send its own state without the golden ticket.
+Routine<> AttachmentClaimer::TellOtherPhones() const {
+    while (needs.progress.IsUnderWay()) co_await Frame{};  // without what he has just got
+    co_await needs.progress.Synchronize();
 }
 
 // One that fails takes no other away.
@@ -70,6 +78,7 @@ Routine<> AttachmentClaimer::Claim(std::vector<ItemAmount> gifts, bool silently)
             if (kind.give == &AttachmentClaimer::GoToDay) break;  // nobody is sent to two of them
         }
     needs.settings.SaveLocalSettings();
+    telling.Start(TellOtherPhones());
     if (silently) shows.clear();
     return [](this auto, Shows shows) -> Routine<> {
         for (auto& show : shows) co_await std::move(show);
@@ -142,12 +151,13 @@ void AttachmentClaimer::MoveOnPath(int tiers, Shows&) {
 void AttachmentClaimer::FillPiggyBank(int coins, Shows& shows) {
     const int before = needs.piggyBank.Coins();
     needs.piggyBank.AddCoins(coins);
-    const int rest = coins - std::max(needs.piggyBank.Coins() - before, 0);
-    shows.push_back(views::Tell(
-        needs.views, L::Get("You received"),
-        L::Format("{0} coins have been added to your Thimble Hoard vault", L::FormatNumber(coins)), L::Get("OK")));
+    const int added = std::max(needs.piggyBank.Coins() - before, 0);
+    if (added > 0)
+        shows.push_back(views::Tell(
+            needs.views, L::Get("You received"),
+            L::Format("{0} coins have been added to your Thimble Hoard vault", L::FormatNumber(added)), L::Get("OK")));
     // The vault is full, or not open to him yet.
-    if (rest > 0) GiveItems({{InventoryItem::Coin, rest}}, shows);
+    if (coins > added) GiveItems({{InventoryItem::Coin, coins - added}}, shows);
 }
 
 void AttachmentClaimer::OpenPiggyBank(int, Shows& shows) {

@@ -11,6 +11,9 @@
 #include "game/feature/RewardGiver.h"
 #include "game/foundation/Routine.h"
 
+namespace cloudsave {
+class UserSettingsCloudSynchronizer;
+}
 namespace content {
 class IVistelAssetLoader;
 }
@@ -74,8 +77,10 @@ struct AttachmentClaimer : composition::SystemComposer {
         offers::ConsecutiveOffers& chains;
         offers::EndlessOffer& path;
         store::Store& store;
+        cloudsave::UserSettingsCloudSynchronizer& progress;
         views::IViewPresentation& views;
     } needs;
+    Fiber telling;  // his other phones
 
     bool Supports(const std::string& name) const;
     Routine<> Claim(std::vector<ItemAmount> gifts, bool silently);
@@ -100,6 +105,7 @@ private:
     void TurnAdsOff(int amount, Shows& shows);
     void GoToDay(int day, Shows& shows);
     Routine<> Close();
+    Routine<> TellOtherPhones() const;
 };
 
 }  // namespace features::support

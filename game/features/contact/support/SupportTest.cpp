@@ -8,6 +8,7 @@
 #include "engine/scene/Scene.h"
 #include "game/accounts/Account.h"
 #include "game/accounts/Profile.h"
+#include "game/backend/Accounts.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/VisualInventory.h"
@@ -20,6 +21,7 @@
 #include "game/foundation/LogTestTypes.h"
 #include "game/story/StoryProps.h"
 #include "game/ui/Label.h"
+#include "game/views/SharedViews.h"
 #include "service/Backups.h"
 #include "service/Support.h"
 
@@ -358,6 +360,38 @@ TEST_F(SupportTest, CoinsThatThePiggyBankCantTakeAreThePlayersAtOnce) {
     EXPECT_EQ(give(), "70 0");
     EXPECT_EQ(give(), "100 40");
     EXPECT_EQ(give(), "100 70");
+}
+
+TEST_F(SupportTest, HeIsToldOfTheCoinsThatTheBankHasTaken) {
+    game.Configure(R"({"PiggyBankConfig": {"Enabled": true, "LevelRequired": 1, "MaxCoinCapacity": 100}})");
+    game.Seconds(1);
+    for (const char* told : {"70 coins", "30 coins", ""}) {
+        const Fiber showing = Begin(game.Get<AttachmentClaimer>().Claim({{"PiggyBankCoins", 70}}, false));
+        game.Seconds(1);
+        const auto dialog = game.View<views::BasicDialogView>();
+        EXPECT_EQ(dialog != nullptr, *told != 0);
+        if (dialog) EXPECT_TRUE(dialog->description->text.starts_with(told)) << dialog->description->text;
+        if (dialog) dialog->Close();
+        game.Seconds(1);
+    }
+}
+
+TEST_F(SupportTest, BetweenTwoFairsEnergyWaitsInItsLetter) {
+    const auto& gifts = game.Get<AttachmentClaimer>();
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+    game.Schedule({});
+    game.Seconds(1);
+    EXPECT_FALSE(gifts.Supports(InventoryItem::MergeBoardEnergy));
+    EXPECT_TRUE(gifts.Supports(InventoryItem::Coin));
+}
+
+// Else that one would go on sending what he had before.
+TEST_F(SupportTest, WhatALetterBringsIsInHisAccountAtOnce) {
+    game.backend.Answer(backend::UserSettingsGet, {});
+    Finish(game.Get<AttachmentClaimer>().Claim({{"Coin", 4321}}, true));
+    game.Seconds(2);
+    EXPECT_TRUE(
+        std::ranges::any_of(game.backend.asked, [](auto& call) { return call.parameters.Write().contains("4321"); }));
 }
 
 TEST_F(SupportTest, WhoHasTheSeasonsTicketGetsNoneForTheNextOne) {

@@ -1,6 +1,6 @@
 #pragma once
 
-// The garden show: the fewer tries a level takes, the more it counts. Who has won all levels has a show of his own,
+// The garden show: the fewer tries a level takes, the more it counts. Whoever has won all levels has a show of his own,
 // with those that come again. Here is what both share; AttemptsTournamentSystems.h has the two.
 //
 //     GardenShow show{needs.show, {.name = "AttemptsTournamentMP", …}};

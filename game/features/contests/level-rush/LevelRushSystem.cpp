@@ -4,6 +4,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/analytics/TooltipEvent.h"
 #include "game/foundation/LocalStorage.h"
+#include "game/liveops/ComesUp.h"
 #include "game/persistence/PlayersRecord.h"
 
 namespace features::level_rush {
@@ -84,6 +85,14 @@ Routine<> LevelRushSystem::Grow(Object& made) {
 
 // ---- The map ----
 
+std::shared_ptr<ILocalStorageString> LevelRushSystem::Introduced() const {
+    return needs.storage.Signed("LevelRush", "HasSeenInfoView" + persistence::PlayerHere(needs.settings));
+}
+
+bool LevelRushSystem::IsKnown() const {
+    return hasRead || !Introduced()->Load().empty() || !ComesUpOnMap(needs.placements, "LevelRushPlacement");
+}
+
 // Once for each player and phone. How a tower has ended is told each time.
 Routine<> LevelRushSystem::Introduce(PlacementViewMediator& views, bool& breakFlow) {
     if (const int pots = event.Always().PotsAtEnd) {
@@ -93,15 +102,16 @@ Routine<> LevelRushSystem::Introduce(PlacementViewMediator& views, bool& breakFl
         event.Always().PotsAtEnd = 0;
         event.Save();
     }
-    const auto hasSeen = needs.storage.Signed("LevelRush", "HasSeenInfoView" + persistence::PlayerHere(needs.settings));
-    if (!event.IsOn() || !hasSeen->Load().empty() || !needs.placements.HasRoomFor(1)) co_return;
+    const auto introduced = Introduced();  // somebody else may play when he has read it
+    if (!event.IsOn() || !introduced->Load().empty() || !needs.placements.HasRoomFor(1)) co_return;
     breakFlow = true;
     co_await ShowInfo(views);
-    hasSeen->Save("1");
+    introduced->Save("1");
 }
 
 Routine<> LevelRushSystem::ShowInfo(views::IViewPresentation& views) {
     if (!event.IsOn()) co_return;
+    hasRead = true;
     auto& view = Create<LevelRushInfoView>("LevelRushVistel/LevelRushInfoView");
     view.Initialize(needs.inventory, RewardsOf(*event.Meta()), event.Data()->LatestRewardClaimed + 1);
     ShowTime(*view.timer);

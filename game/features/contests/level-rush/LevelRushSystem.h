@@ -62,6 +62,7 @@ struct LevelRushSystem : composition::SystemComposer {
 
     LevelPresents presents{needs.rewards, needs.gifts, "LevelRushReward", "Pot Tower"};
     bool hasGrown = false;  // with the latest level
+    bool hasRead = false;   // what it is, since this start
     On synced = WhenMerged(needs.settings, [this] {
         if (!event.Data() || event.Data()->PaidTwice.empty()) return;
         presents.TakeBack(needs.inventory, Rewards(), event.Data()->PaidTwice);
@@ -74,7 +75,7 @@ struct LevelRushSystem : composition::SystemComposer {
                                   {.id = "LevelRush",
                                    .start = {.look = "LevelRush/LevelRushProgressTimerAndButton",
                                              .fill = [this](Object& made) { Fill(made); },
-                                             .isThere = [this] { return event.IsOn() && HasPresents(); }},
+                                             .isThere = [this] { return event.IsOn() && HasPresents() && IsKnown(); }},
                                    .result = {.look = "LevelRush/LevelRushProgressAndTimer",
                                               .fill = [this](Object& made) { Fill(made, 1); },
                                               .isThere = [this] { return hasGrown && HasPresents(); },
@@ -106,6 +107,8 @@ private:
     void Count(const levelplay::LevelResult& level);
     void Fill(Object& made, int levelsBefore = 0);
     Routine<> Grow(Object& made);
+    std::shared_ptr<ILocalStorageString> Introduced() const;  // something, once he has read of it on this phone
+    bool IsKnown() const;  // else a level's start would show what nobody has explained
     Routine<> Introduce(PlacementViewMediator& views, bool& breakFlow);
     Routine<> ShowInfo(views::IViewPresentation& views);
     void ShowTime(views::TimerWithLabel& timer) const;

@@ -1,4 +1,5 @@
 #include "engine/base/Durations.h"
+#include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
@@ -152,6 +153,16 @@ TEST_F(LevelRushTest, APresentThatBothPhonesHaveGivenIsTakenBackAlsoAfterItsEnd)
     settings.UserSettingsToHashTable(there.Private, there.Public);
     settings.MergeFromCloud(there, &before);  // the other phone did the same
     EXPECT_EQ(Rockets(), 1);
+}
+
+TEST_F(LevelRushTest, NoTowerStandsBeforeALevelUntilItWasExplained) {
+    Schedule();
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    ASSERT_TRUE(rush->event.IsOn());
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("until LevelStartView\nwait 1");
+    EXPECT_FALSE(engine::Scene::FindFirst<LevelRushProgressDisplay>());
 }
 
 TEST_F(LevelRushTest, ATapOnThePresentBeforeALevelTellsWhatIsInIt) {

@@ -26,6 +26,7 @@ void OneLifeLeague::Count(const levelplay::LevelResult& level) {
     // Nothing is lost before he is let in, nor by closing the game before there was a list to save it in.
     const bool wasIn = level.WasClosed ? league.HasJoined() : league.HasQualified();
     auto& data = *league.event.Data();
+    hasJustCome &= level.WasClosed;
     latestSession = level.LevelSessionId;
     if (wasIn || level.IsWon()) ++data.LevelsPlayedSinceScoreEvent;
     if (level.IsWon()) {
@@ -68,6 +69,7 @@ int OneLifeLeague::SavedStage() const {
 }
 
 void OneLifeLeague::ShowStanding(Object& made) {
+    standing = made;
     const int pending = league.event.Data()->PendingLeagueProgress;
     screens.FillStanding(made, pending);
     if (SavedStage() == 0) made.FindBelow<LeagueStanding>()->rank->SetText(pending > 0 ? L::Get("Not saved") : "");
@@ -128,6 +130,14 @@ Routine<> OneLifeLeague::Choose() {
     if (!saves) co_return;
     if (league.event.IsOn()) co_return Commit();
     co_await views::Tell(needs.views, L::Get("It's over!"), L::Get("These points came too late."));
+}
+
+Routine<> OneLifeLeague::ChooseAtStart() {
+    if (!hasJustCome || !league.event.IsOn() || league.event.Data()->PendingLeagueProgress <= BestSaved()) co_return;
+    hasJustCome = false;
+    mayChoose = true;
+    co_await Choose();
+    if (standing && league.event.IsOn()) ShowStanding(*standing);
 }
 
 // As high as the points would bring him.

@@ -1,13 +1,15 @@
 #pragma once
 
 // Points grow from win to win, and all of them are lost with a level. After each win the player saves them, or climbs
-// on: only what he has saved counts, and of that the best.
+// on: only what he has saved counts, and of that the best. Who closes the game at that question is asked again on the map,
+// or as he goes to play, if he is faster.
 
 #include "game/accounts/Portraits.h"
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
 #include "game/features/contests/one-life-league/Beanstalk.h"
 #include "game/foundation/Texts.h"
+#include "game/levelplay/PlayFlow.h"
 #include "game/views/Buttons.h"
 
 namespace features::contests {
@@ -77,6 +79,7 @@ struct OneLifeLeague : composition::SystemComposer {
         LevelGoalServices& goals;
         ConfigurationService& configuration;
         levelplay::LevelResults& results;
+        levelplay::PlayFlowEvents& flows;
         levelplay::LevelPlaces& places;
         levelplay::MainLevelsManager& levels;
         accounts::ProfileAccess& profiles;
@@ -110,6 +113,12 @@ struct OneLifeLeague : composition::SystemComposer {
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
     levelplay::AroundLevel choice{needs.places,
                                   {.id = "OneLifeLeagueChoice", .afterwards = [this] { return Choose(); }}};
+    NoBreakPopUp unanswered{needs.screens.needs.placements, "OneLifeLeagueChoice", Turn::Account,
+                            [this](auto&) { return ChooseAtStart(); }};
+    On beginsLevel;
+    On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
+                   beginsLevel = flow.StartViewInitializedHook.Register([this](auto&&...) { return ChooseAtStart(); });
+               }};
     LeagueScreens screens{needs.screens,
                           league,
                           {.name = title,
@@ -127,11 +136,14 @@ struct OneLifeLeague : composition::SystemComposer {
     On accepted{league.PointsAccepted, [this](int) { screens.showsListSoon = true; }};  // he sees what they are worth
 
     Routine<> Choose();
-    void Commit();  // what he has climbed counts from now on
+    Routine<> ChooseAtStart();  // if he has something to save
+    void Commit();              // what he has climbed counts from now on
 
     std::string latestSession;     // of a level, for statistics
     bool mayChoose = false;        // he has just won, and not chosen yet
+    bool hasJustCome = true;       // since this start he has neither played nor been asked
     Fiber growing, growingAtList;  // the stalks before a level, and beside the list
+    Handle<Object> standing;       // before a level
 
 private:
     void Count(const levelplay::LevelResult& level);

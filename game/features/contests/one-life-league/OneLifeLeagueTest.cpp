@@ -345,6 +345,27 @@ TEST_F(OneLifeLeagueTest, WhoClimbedOnIsAskedAgainAfterALevelWithoutPoints) {
     game.Await<LeagueClimbView>();
 }
 
+TEST_F(OneLifeLeagueTest, WhoClosesTheGameAtTheQuestionIsAskedOnTheMapOrAsHeGoesToPlay) {
+    for (const char* comesUp : {"OneLifeLeagueChoice", "none"}) {
+        Enter(40);
+        const int points = Data().PendingLeagueProgress;
+        game.Frames(1);
+        game.Kill();
+        Mine();
+        game.FollowSchedule();
+        game.Get<Placements>().only = comesUp;
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+        game.ShowMap();
+        const bool isFaster = std::string_view(comesUp) == "none";
+        if (isFaster) game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+        game.Await<LeagueClimbView>().CommitClicked.Raise();
+        game.Seconds(2);
+        EXPECT_EQ(Data().BestProgress, points) << comesUp;
+        if (isFaster)
+            EXPECT_EQ(game.Await<levelplay::LevelStartView>().GetObject().FindBelow<LeaguePoints>()->amount->text, "0");
+    }
+}
+
 // The list knows more than this phone does.
 TEST_F(OneLifeLeagueTest, HeSavesOnlyMoreThanHisOtherPhoneHas) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 17);

@@ -96,7 +96,7 @@ struct CONFIG("MergeBoardConfig") MergeBoardConfig {
     KEY("MergeEnergyConversionRate") float MergeEnergyConversionRate = 0;
     DESCRIPTION(
         "Conversion rate for photo currency to coins when feature ends. Ratio of 1 means that players will get 1 coin "
-        "per 1 photo currency excess (total in inventory - maximum required for Photo Album feature) in inventory")
+        "per 1 film beyond the last step of the album that the player has reached")
     KEY("PhotoCurrencyConversionRate") float PhotoCurrencyConversionRate = 0;
     DESCRIPTION("List of tutorial guids required to enable bubbled pieces spawning")
     KEY("MergeBubbledPiecesTutorialRequirementList") std::vector<std::string> MergeBubbledPiecesTutorialRequirementList;

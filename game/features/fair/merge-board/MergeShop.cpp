@@ -344,7 +344,7 @@ void MergeShopView::Show(const Wares& wares) {
         place.FindAnywhereBelow("amount")->Get<ui::UILabel>()->SetText(
             item.Quantity > 1 ? fmt::format("x{}", item.Quantity) : "");
         place.FindAnywhereBelow("left")->Get<ui::UILabel>()->SetText(
-            fmt::format(fmt::runtime(L::Get("Remaining: {0}")), std::max(offer.Config.BuyLimit - offer.Bought, 0)));
+            L::Format("Remaining: {0}", std::max(offer.Config.BuyLimit - offer.Bought, 0)));
         auto& buy = *place.FindBelow<views::AnimatedButton>(engine::Inactive::Include);
         buy.SetGrayed(offer.IsSoldOut());
         ShowPrice(buy, offer, wares.store);

@@ -154,7 +154,7 @@ void MergeVisit::ShowCounters() {
     SetText(*view->mostEnergy, fmt::format("/{}", most));
     const float part = std::min(static_cast<float>(energy) / static_cast<float>(std::max(most, 1)), 1.0f);
     if (view->energyBar->fillAmount != part) view->energyBar->SetFillAmount(part);
-    SetText(*view->energyTimer, left > 0 ? fmt::format(fmt::runtime(L::Get("Full in {0}")), ClockText(left)) : "");
+    SetText(*view->energyTimer, left > 0 ? L::Format("Full in {0}", ClockText(left)) : "");
     if (energy > shownEnergy && !isEnergyFlying) audio::Sounds::Play("Clink");
     shownEnergy = energy;
     SetText(*view->timeLeft,

@@ -29,6 +29,8 @@ struct CONFIG("WheelOfFortuneConfig") WheelOfFortuneConfig {
     KEY("enabled") TITLE("Enabled") bool FeatureEnabled = false;
     DESCRIPTION("Minimum level required to be able to activate this feature")
     KEY("levelRequired") TITLE("level Required") int LevelRequired = 0;
+    DESCRIPTION("Invites once a day, and again after a filled tower. Else once, on the day on which it is new")
+    KEY("invitesDaily") TITLE("Invites daily") bool InvitesDaily = false;
 };
 
 // ---- What the schedule says ----

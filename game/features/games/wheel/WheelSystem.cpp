@@ -11,11 +11,20 @@ constexpr auto place = "WheelOfFortune";
 static const FilmOffer film{place, {}, "spin"};
 
 // Only who can turn it now is invited.
+bool WheelSystem::MayInvite() const {
+    const auto* data = event.Data();
+    if (!data || !assets.AreAssetsReady() || !CanSpin()) return false;
+    if (!data->HasShownIntroView) return true;
+    const DateTime latest = latestInvitation.Load().Utc;
+    return config->InvitesDaily &&
+           (latest.Date() != needs.day.Utc().Date() || (wheel.Progress() == 0 && data->LastSpinUtc > latest));
+}
+
 Routine<> WheelSystem::Intro(views::IViewPresentation& views, bool& breakFlow) {
-    auto* data = event.Data();
-    if (!data || data->HasShownIntroView || !assets.AreAssetsReady() || !CanSpin()) co_return;
-    data->HasShownIntroView = true;
+    if (!MayInvite()) co_return;
+    event.Data()->HasShownIntroView = true;
     event.Save();
+    latestInvitation.Save({needs.day.Utc()});
     auto& view = assets.Create<WheelOfFortuneIntroView>("WheelOfFortuneIntroView");
     breakFlow = co_await views::Ask<bool>(views, view, {{view.OnContinueButtonClicked, true}});
     if (breakFlow) co_await Visit();

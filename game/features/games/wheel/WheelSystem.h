@@ -40,6 +40,9 @@ struct WheelItems final : economy::ISupportedGameItems {
 struct LatestFilm {
     KEY("utc") DateTime Utc;
 };
+struct LatestInvitation {
+    KEY("utc") DateTime Utc;
+};
 struct NotSeen {  // what he has won by a turn that has yet to end before his eyes
     KEY("i") std::vector<ItemAmount> Items;
 };
@@ -78,6 +81,8 @@ struct WheelSystem : composition::SystemComposer {
          .upgrade = StaysAsItIs}};
     const persistence::PlayersRecord<LatestFilm> latestFilm{needs.settings, needs.storage, "WheelOfFortune",
                                                             "AdsCooldownStorage"};
+    const persistence::PlayersRecord<LatestInvitation> latestInvitation{needs.settings, needs.storage, "WheelOfFortune",
+                                                                        "PromptViewOnceADay"};
     const persistence::PlayersRecord<NotSeen> notSeen{needs.settings, needs.storage, "WheelOfFortune",
                                                       "DeferredSpinStorage"};
     On atMap{needs.features.MomentCame, [this](Moment moment) {
@@ -117,6 +122,7 @@ private:
     int StepsToChest() const { return CanSpin() ? wheel.Steps() - wheel.Progress() : 0; }
     std::optional<int> SecondsToFilm() const;  // that pays a turn; none: there is none
     void RestFromFilms() const;
+    bool MayInvite() const;
     Routine<> Intro(views::IViewPresentation& views, bool& breakFlow);
     bool HasPrize(int prize) const { return prize < std::ssize(wheel.Meta()->Rewards); }  // the schedule may change
     std::shared_ptr<Purchase> PurchaseOf(int prize, int coins) const;

@@ -436,6 +436,28 @@ TEST_F(WheelTest, ItShowsItselfOnceAndThenHasAMark) {
     EXPECT_FALSE(game.View<WheelOfFortuneIntroView>());
 }
 
+TEST_F(WheelTest, ItMayInviteEachDayAndAgainAfterAFilledTower) {
+    const auto isInvited = [&] {
+        game.Configure(R"({"WheelOfFortuneConfig": {"enabled": true, "levelRequired": 3, "invitesDaily": true}})");
+        game.ShowMap();
+        game.Seconds(3);
+        const auto view = game.View<WheelOfFortuneIntroView>();
+        if (view) game.Play("tap WheelOfFortuneIntroView(Clone)/event/close\nwait 1");
+        return bool(view);
+    };
+    EXPECT_TRUE(isInvited());
+    EXPECT_FALSE(isInvited()) << "he has said no";
+    Turn();
+    EXPECT_FALSE(isInvited()) << "he knows it";
+    Away(oneDay);
+    EXPECT_TRUE(isInvited());
+    for (int i = 0; i < 3; ++i) Turn();
+    EXPECT_FALSE(isInvited()) << "it rests";
+    game.Seconds(600);
+    EXPECT_TRUE(isInvited()) << "the tower is empty again";
+    EXPECT_FALSE(isInvited());
+}
+
 TEST_F(WheelTest, WhatGivesNothingIsNoPrizeAndWhatNeverTurnsNoWheel) {
     Change("rewards", R"([{"reward": [{"Type": "of a later version", "Amount": 1}]}, {"reward": []},
                           {"reward": [{"Type": "BoosterRocket", "Amount": 1}]}, {"reward": [{"Type": "Coin", "Amount": 0}]}])");

@@ -215,8 +215,8 @@ TEST_F(DailyRewardTest, WhoeverLetsANewWeeksLostDaysBeSeesNoneOfThemCrossedOut) 
     const auto isCrossedOut = [&](size_t tile) { return view->days[tile]->crossOutMark->GetObject().IsActive(); };
     view->LostDaysClicked.Raise();
     game.Seconds(2);
-    EXPECT_TRUE(isCrossedOut(0) && isCrossedOut(1));
-    EXPECT_TRUE(view->days[1]->shimmer->IsActive()) << "that is today's";
+    EXPECT_TRUE(isCrossedOut(0));
+    EXPECT_TRUE(view->days[1]->shimmer->IsActive() && !isCrossedOut(1)) << "that is today's";
     view->OnProgressReset.Raise();
     game.Seconds(2);
     EXPECT_FALSE(isCrossedOut(0) || isCrossedOut(1));

@@ -204,11 +204,14 @@ void DailyRewardView::ShowAsLatest(int day) {
         latest.Start(days[static_cast<size_t>(day - 1)]->ShowAsLatest());
 }
 
+// The last one is today's, unless the week was over by then.
 Routine<> DailyRewardView::CrossOut(Days lost) {
+    const int today = lost.Count() > 1 ? lost.last : 0;
     co_await Wait{0.6f};
     for (int day = lost.first; day <= lost.last && day <= static_cast<int>(days.size()); ++day) {
         auto& tile = *days[static_cast<size_t>(day - 1)];
-        tile.Show(DayReward::State::Lost, day == lost.last);
+        tile.Show(day == today ? DayReward::State::Waiting : DayReward::State::Lost, day == today);
+        if (day == today) break;
         audio::Sounds::Play("Twig");
         co_await FiberAnimation::Animate(0.2f, [cross = tile.crossOutMark](float t) {
             cross->SetAlpha(t);

@@ -1,6 +1,6 @@
 #pragma once
 
-// Who comes back after some days gets a reward, the larger the longer he was away. Notifications tell him that it waits.
+// Whoever comes back after some days gets a reward, the larger the longer he was away. Notifications tell him that it waits.
 
 #include "game/analytics/Events.h"
 #include "game/composition/LifeCycle.h"

@@ -1,7 +1,8 @@
 #pragma once
 
 // Up to four offers side by side. One opens the next, unless all can be had from the start; the last may be a button that buys
-// all at once. Who has them all may get a great prize: of several, one that he was promised least often, and doesn't have yet.
+// all at once. Whoever has them all may get a great prize: of several, one that he was promised least often, and doesn't have
+// yet.
 //
 //     {"type": "consecutive-offer", "start": "17d", "end": "20d", "meta": {
 //         "overview": {"ConsecutiveOfferTemplate": "ThreeOffersPlusPrize", …},

@@ -37,7 +37,8 @@ struct PiggyBankPlacementSeenData {  // on this device, since the latest payment
     KEY("serverTimeAtLastPlacementSeen") int64_t ServerTimeAtLastPlacementSeen = 0;
 };
 
-// Whether the vault shows itself the next time the player comes to the map.
+// Whether the vault shows itself the next time the player comes to the map: once it can be opened, it tells its price at each
+// start, until it is full.
 class PiggyBankReminder {
 public:
     PiggyBankReminder(PiggyBank& bank, FeatureManager& features, const persistence::UserSettings& settings,

@@ -271,6 +271,11 @@ TEST_F(PiggyBankTest, AFullOneShowsItselfAtFirstThenOnceADayAndRarelyToWhoDoesNo
     bank->AddCoins(300);
     EXPECT_TRUE(ShowsItself());
     EXPECT_FALSE(ShowsItself());
+    for (int start = 0; start < 3; ++start) {
+        game.Away(60);
+        Begin();
+        EXPECT_TRUE(ShowsItself()) << "it can be opened, and tells its price at each start until it is full";
+    }
     bank->AddCoins(700);
     EXPECT_TRUE(ShowsItself());
     for (auto [hours, comes] :

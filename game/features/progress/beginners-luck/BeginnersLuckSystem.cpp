@@ -4,6 +4,7 @@
 #include "game/analytics/TooltipEvent.h"
 #include "game/economy/VisualInventory.h"
 #include "game/levelplay/EndOfContent.h"
+#include "game/liveops/ComesUp.h"
 #include "game/persistence/PlayersRecord.h"
 #include "game/ui/Label.h"
 #include "game/views/TimerLabel.h"
@@ -132,6 +133,11 @@ std::shared_ptr<ILocalStorageString> BeginnersLuckSystem::Introduced() const {
     return needs.storage.Signed("BeginnersLuck", "placementFeatureId" + persistence::PlayerHere(needs.settings));
 }
 
+bool BeginnersLuckSystem::IsKnown() const {
+    return !Introduced()->Load().empty() || luck.Medals() > 0 ||  // by his other phone
+           !ComesUpOnMap(needs.placements, "BeginnersLuckPlacement");
+}
+
 // Once for each time that it is on, unless he has found it himself.
 Routine<> BeginnersLuckSystem::Introduce(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady() || Introduced()->Load() == luck.event.Id()) co_return;
@@ -147,9 +153,10 @@ Routine<> BeginnersLuckSystem::VisitFromMap() {
 Routine<bool> BeginnersLuckSystem::Welcome(views::IViewPresentation& views) {
     const std::string visited = luck.event.Id();
     if (Introduced()->Load() != visited && NeedsInfo()) co_await ShowInfo(views);
-    const bool hasBegunLevel = co_await ShowCabinet(views);
-    Introduced()->Save(visited);
-    co_return hasBegunLevel;
+    const bool wantsToPlay = co_await ShowCabinet(views);
+    Introduced()->Save(visited);  // before a level begins: its medals count
+    if (!wantsToPlay) co_return false;
+    co_return needs.levelFlows.StartNextLevelFlow();
 }
 
 void BeginnersLuckSystem::Fill(BeginnersLuckMainMapView& cabinet) const {
@@ -199,7 +206,7 @@ Routine<bool> BeginnersLuckSystem::ShowCabinet(views::IViewPresentation& views) 
         if (std::exchange(wantsToKnow, false)) co_await ShowInfo(needs.views);
         co_await Frame{};
     }
-    co_return plays.value_or(false) && needs.levelFlows.StartNextLevelFlow();
+    co_return plays.value_or(false);
 }
 
 Routine<> BeginnersLuckSystem::ShowInfo(views::IViewPresentation& views) {

@@ -52,7 +52,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
     PROVIDES BeginnersLuck luck{needs.features, needs.configuration.GetConfiguration<BeginnersLuckConfig>(),
                                 needs.levels, needs.inventory};
 
-    const levelplay::BegunWhile inTime{needs.flows, [this] { return luck.event.IsOn(); }};
+    const levelplay::BegunWhile inTime{needs.flows, [this] { return luck.event.IsOn() && IsKnown(); }};
     int levelIndex = -1, medalsAtStake = 1;  // of the level that is being played, or was last
     On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
                    levelIndex = flow.LevelProxy.Index();
@@ -108,6 +108,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
          .afterwards = [this] { return OpenChests(); }}};
 
     std::shared_ptr<ILocalStorageString> Introduced() const;  // the event that he has seen on this phone
+    bool IsKnown() const;                                     // to him: until then he wins no medals, and loses none
     CanBreakPopUp popUp{needs.placements, "BeginnersLuckPlacement", Turn::Event,
                         [this](auto& views, bool& breakFlow) { return Introduce(views, breakFlow); }};
     MapButton button{needs.buttons,
@@ -143,7 +144,7 @@ private:
     Routine<> Introduce(PlacementViewMediator& views, bool& breakFlow);
     Routine<> VisitFromMap();
     Routine<bool> Welcome(views::IViewPresentation& views);
-    Routine<bool> ShowCabinet(views::IViewPresentation& views);  // true: a level has begun
+    Routine<bool> ShowCabinet(views::IViewPresentation& views);  // true: he wants to play
     Routine<> ShowInfo(views::IViewPresentation& views);
 };
 

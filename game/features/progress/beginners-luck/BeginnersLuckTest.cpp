@@ -24,7 +24,7 @@ using levelplay::LevelEndState;
 class BeginnersLuckTest : public testing::Test {
 protected:
     BeginnersLuckTest() { Begin("luck-1"); }
-    void Begin(const char* event) {
+    void Begin(const char* event, const char* popUps = "") {
         game.Configure(R"({"BeginnersLuck": {"Enabled": true, "showMapButton": true, "LevelRequired": 4,
             "MedalsRequiredPerTier": [3, 5, 7],
             "Rewards": [{"ProgressionTier": 0, "Items": [{"Type": "Coin", "Amount": 30}]},
@@ -32,6 +32,7 @@ protected:
             "ConsolationPrize": [{"ProgressionTier": 0, "Items": [{"Type": "Coin", "Amount": 7}]}]},
             "NewToday": {"Things": []}})");
         Build();
+        game.Get<Placements>().only = popUps;
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);
         game.Schedule({{.Id = event, .Type = "beginners-luck", .EndAt = game.Now() + oneDay}});
         game.ShowMap();
@@ -221,6 +222,14 @@ TEST_F(BeginnersLuckTest, TheShadeOverHisShelfFadesAsItsLockFliesOff) {
     game.Seconds(1);
     EXPECT_GT(words.Alpha(), 0);
     EXPECT_LT(words.Alpha(), 1);
+}
+
+TEST_F(BeginnersLuckTest, WhoHasNotHeardOfMedalsLosesNone) {
+    game.Kill();  // while the cabinet is open for the first time
+    Begin("luck-1", "none");
+    ASSERT_TRUE(luck->event.IsOn());
+    EXPECT_EQ(game.LeaveLevel(), "");
+    EXPECT_EQ(luck->event.Data()->LastAttemptedLevel, -1) << "it still brings one";
 }
 
 TEST_F(BeginnersLuckTest, ReportsTellWhatHisShelfHeldAsHeLeft) {

@@ -1,6 +1,6 @@
 #pragma once
 
-// For a while each main level brings two stars: an item, whose amount is seconds. Who is playing as its time runs out has a
+// For a while each main level brings two stars: an item, whose amount is seconds. Whoever is playing as its time runs out has a
 // last chance: that level still counts. A player without main levels gets unlimited lives in its place.
 
 #include "game/economy/Inventory.h"

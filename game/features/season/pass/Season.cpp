@@ -209,7 +209,7 @@ void SeasonPass::AddPoints(int points) {
     }
     feature.Save();
     PointsAdded.Raise(points);
-    if (CountReached() > reached) StageReached.Raise(CountReached());
+    for (int stage = reached + 1; stage <= CountReached(); ++stage) StageReached.Raise(stage);
 }
 
 // ---- Gifts that don't wait for ever ----

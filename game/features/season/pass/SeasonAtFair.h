@@ -1,6 +1,6 @@
 #pragma once
 
-// Who helps at the garden fair comes on in the season too.
+// Whoever helps at the garden fair comes on in the season too.
 
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
 #include "game/features/season/pass/Season.h"

@@ -361,7 +361,10 @@ TEST_F(SeasonPassTest, OwnersOfTheTicketHaveMoreLivesUntilTheSeasonEnds) {
 }
 
 TEST_F(SeasonPassTest, WhatIsReachedOutlastsTheSeasonAndATicketThatIsPaidLateOpensItStill) {
+    std::vector<int> told;
+    On reached{season->StageReached, [&](int stage) { told.push_back(stage); }};
     season->AddPoints(25);  // three stages
+    EXPECT_EQ(told, (std::vector{1, 2, 3}));
     season->Claim(Side::Free, 2);
     feature->feature.End();
     EXPECT_FALSE(season->IsOn());

@@ -65,13 +65,13 @@ Routine<> QuickShop::Buy(CatalogItem item) {
     item.Purchase = item.Purchase->With(BoughtItems::GivenFor(item.Purchase->Rewards, needs.inventory));
     Tell(item, QuickShopBuyStartedEvent{});
     const bool isRefill = item.Identifier == QuickRefill;
+    const int moves = needs.moves.GetMovesToAdd();
     const auto result = co_await needs.shop.Purchase(item.Purchase, isRefill ? "OutOfMovesQuickRefill" : "QuickShop");
     if (!result.Success) co_return co_await ShowArrived();  // it may have come while he read that it will
+    if (isRefill) needs.leaveViews.MovesBought.Raise(moves);
     Tell(item, QuickShopBuyPurchasedEvent{});
     co_await needs.bought.Show(item.Purchase->Rewards);
-    if (isRefill)
-        needs.leaveViews.AdditionalReasonTriggered.Raise(
-            {needs.moves.GetMovesToAdd(), true, levelplay::ContinueType::Purchase});
+    if (isRefill) needs.leaveViews.AdditionalReasonTriggered.Raise({moves, true, levelplay::ContinueType::Purchase});
 }
 
 composition::OnComponent<levelplay::OutOfMovesView> QuickShop::WhenOutOfMoves() {

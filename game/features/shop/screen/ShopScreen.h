@@ -6,7 +6,7 @@
 //     shop.RegisterModifier({.ShouldModifyRewards = …, .Modify = …});              // what purchases there give
 //     On bought{shop.ItemPurchased, [this](auto& result) { … }};
 //
-// Who is short of coins comes here by himself (economy/Shop.h); a button opens it with IShopScreen.
+// Whoever is short of coins comes here by himself (economy/Shop.h); a button opens it with IShopScreen.
 
 #include "game/feature/BoughtItems.h"
 #include "game/feature/FeatureBundle.h"

@@ -106,7 +106,7 @@ public:
     FIELD() std::vector<Handle<engine::Object>> slotContainers;
 };
 
-// While purchases bring more coins than usual: "x2", and how long that lasts. Who decides on it fills it.
+// While purchases bring more coins than usual: "x2", and how long that lasts. Whoever decides on it fills it.
 class COMPONENT() CoinsMultiplierBadge : public engine::Component {
 public:
     FIELD() Handle<engine::Object> pivot;

@@ -234,11 +234,10 @@ std::string TextOf(const ChatMessageDTO& message) {
 
 std::string AgeText(int64_t seconds) {
     const int64_t minutes = seconds / 60;
-    auto say = [](const char* text, int64_t count) { return fmt::format(fmt::runtime(L::Get(text)), count); };
     return minutes < 1              ? L::Get("now")
-           : minutes < 60           ? say("{0} min", minutes)
-           : minutes < 24 * 60      ? say("{0} h", minutes / 60)
-           : minutes < 31 * 24 * 60 ? say("{0} d", minutes / (24 * 60))
+           : minutes < 60           ? L::Format("{0} min", minutes)
+           : minutes < 24 * 60      ? L::Format("{0} h", minutes / 60)
+           : minutes < 31 * 24 * 60 ? L::Format("{0} d", minutes / (24 * 60))
                                     : L::Get("More than a month ago.");
 }
 

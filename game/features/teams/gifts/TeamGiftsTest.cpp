@@ -148,11 +148,13 @@ TEST_F(TeamGiftsTest, WhoeverBuysATicketGivesAllOthersSomething) {
 }
 
 TEST_F(TeamGiftsTest, AGiftThatIsNotConfiguredIsNeitherGivenNorUsedUp) {
-    game.Configure(R"({"TeamGift": {"TeamGifts": [
+    const std::string rules = R"({"TeamGifts": [
         {"Source": "SeasonPassBought", "Rewards": {"items": []}, "Enabled": true},
         {"Source": "New", "Rewards": {"items": [{"id": "Inventory|of a later version", "amount": 5}]}},
         {"Source": "Old", "Rewards": {"items": [{"id": "Inventory|Coin", "amount": 5}]}, "Enabled": false}],
-        "ExpirationTimeInHours": 72}})");
+        "ExpirationTimeInHours": 72})";
+    game.Configure(fmt::format(R"({{"TeamGift": {}}})", rules));
+    game.world->Configure("TeamGift", Json::Parse(rules));  // which knows what there is to give
     EXPECT_FALSE(gifts->IsEnabled("SeasonPassBought"));
     EXPECT_FALSE(gifts->IsEnabled("Old"));
     EXPECT_TRUE(gifts->config->Find("Old"));

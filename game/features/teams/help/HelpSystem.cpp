@@ -32,8 +32,7 @@ static std::string InfoOf(const Plea& plea, bool isOwn, int reward) {
     std::string info =
         L::Get(isForLives ? "Each friend can send one life." : "The more friends help, the longer the boosters last.");
     if (isOwn && isForLives) info += "\n" + L::Get("They arrive in the inbox.");
-    if (!isOwn && reward > 0)
-        info += "\n" + fmt::format(fmt::runtime(L::Get("You get {0} coins for helping.")), reward);
+    if (!isOwn && reward > 0) info += "\n" + L::Format("You get {0} coins for helping.", reward);
     return info;
 }
 
@@ -78,7 +77,7 @@ void PleaEntry::ShowTiers(const Plea& plea, bool isOwn, const engine::Template& 
         shown.own->SetActive(isOwn);
         shown.other->SetActive(!isOwn);
         shown.done->SetActive(static_cast<int>(plea.Helpers.size()) >= tier.Helps);
-        shown.time->SetText(fmt::format(fmt::runtime(L::Get("{0} min.")), tier.Reward));
+        shown.time->SetText(L::Format("{0} min.", tier.Reward));
         bar->PlaceTransformAtFillPosition(shown.GetObject(), static_cast<float>(tier.Helps) / std::max(plea.Amount, 1),
                                           -4);
     }

@@ -17,9 +17,7 @@ static std::string WordsOf(const Letter& letter) {
         return L::Format("{0} invites you", accounts::NameToShow(letter.From.Name));
     const int others = letter.Lives - 1;
     if (others == 0) return L::Get("has sent you a life");
-    return fmt::format(
-        fmt::runtime(L::Get(others == 1 ? "and {0} other have sent you lives" : "and {0} others have sent you lives")),
-        others);
+    return L::Format(others == 1 ? "and {0} other have sent you lives" : "and {0} others have sent you lives", others);
 }
 
 void LetterEntry::Show(const TeamAssets& assets, const Letter& letter, bool hasRoom) const {
@@ -75,10 +73,11 @@ static std::string InfoFor(const MyTeam& mine) {
         return L::Get(
             "Here you will be able to see and claim extra Lives shared by your Family members. Invitations to join "
             "teams will also show up here.");
-    return fmt::format(fmt::runtime(L::Get("Here you will be able to see and claim extra Lives shared by your Family "
-                                           "members. Other players' request to join {0} and invitations to join teams "
-                                           "will also show up here.")),
-                       accounts::NameToShow(mine.Get().Name));
+    return L::Format(
+        "Here you will be able to see and claim extra Lives shared by your Family "
+        "members. Other players' request to join {0} and invitations to join teams "
+        "will also show up here.",
+        accounts::NameToShow(mine.Get().Name));
 }
 
 void InboxTab::Refresh() {

@@ -6,7 +6,7 @@
 //     if (!co_await myTeam.Synchronize()) co_return;                            // no answer: all stays as it was
 //     On moved{myTeam.Moved, [this] { ShowTabs(); }};                           // he is in another one now, or in none
 //
-// Who asks the service for something that others see does so by TeamCalls.h.
+// Whoever asks the service for something that others see does so by TeamCalls.h.
 
 #include "game/accounts/Account.h"
 #include "game/accounts/Profile.h"

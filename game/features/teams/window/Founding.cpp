@@ -120,14 +120,13 @@ static TeamDTO With(const TeamSettingsDTO& settings, TeamDTO team) {
 
 std::string Founding::WhyNot(const TeamSettingsDTO& team) const {
     const auto& config = needs.access.config;
-    auto say = [](const char* text, int count) { return fmt::format(fmt::runtime(L::Get(text)), count); };
     const std::string_view name = foundation::Trim(team.Name);
     if (name.empty()) return L::Get("You need to choose a name for your team.");
     if (static_cast<int>(engine::ToUtf16(name).size()) < config->MinTeamNameLength)
-        return say("Your team's name needs to be at least {0} characters long.", config->MinTeamNameLength);
+        return L::Format("Your team's name needs to be at least {0} characters long.", config->MinTeamNameLength);
     if (team.Banner.empty()) return L::Get(noBanner);
     if (needs.inventory.Coins() < config->CostToCreate)
-        return say("You need {0} coins to create a team.", config->CostToCreate);
+        return L::Format("You need {0} coins to create a team.", config->CostToCreate);
     return "";
 }
 
@@ -150,8 +149,7 @@ Routine<> Founding::Found(TeamSettingsDTO team) {
         co_await needs.calls.Tell(L::Get("Error"), why);
         co_return;
     }
-    const std::string question =
-        fmt::format(fmt::runtime(L::Get("Do you want to create a team with the name {0}?")), team.Name);
+    const std::string question = L::Format("Do you want to create a team with the name {0}?", team.Name);
     if (!co_await needs.calls.Confirm(L::Get("Create team?"), question, L::Get("Yes"), L::Get("No"))) co_return;
     const Failure failure{"Failed to create team. Please try again later.",
                           {{ReturnCode::InvalidOrMissingDataInBody, badName},

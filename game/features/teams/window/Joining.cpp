@@ -46,8 +46,7 @@ Routine<bool> Joining::AskToSwitch(TeamDTO team) {
 Routine<bool> Joining::Join(TeamDTO team) {
     if (!access.IsUnlocked()) {
         co_await calls.Tell(L::Get("Too low level"),
-                            fmt::format(fmt::runtime(L::Get("Reach level {0} to become part of a team!")),
-                                        access.config->UnlockedLevel + 1));
+                            L::Format("Reach level {0} to become part of a team!", access.config->UnlockedLevel + 1));
         co_return false;
     }
     const bool isClosed = team.Type == backend::TeamType::closed;

@@ -23,8 +23,8 @@ void TeamWindow::AddTabs() {
     needs.tabs.Register({.Identifier = "ABOUT", .Button = create("TabButtons/AboutTabButton"), .Content = [this] {
                              auto& content =
                                  needs.assets.Create<AboutTabContent>("TeamMainAssets/TabContent/AboutTabContent");
-                             content.info->SetText(
-                                 fmt::format(fmt::runtime(content.info->text), needs.access.config->UnlockedLevel + 1));
+                             content.info->SetText(L::FillIn(content.info->text,
+                                                             {std::to_string(needs.access.config->UnlockedLevel + 1)}));
                              return std::make_unique<views::TabContent>(content.GetObject());
                          }});
     needs.tabs.Register({.Identifier = "JOIN", .Button = create("TabButtons/JoinTabButton"), .Content = [this] {
@@ -275,8 +275,8 @@ Routine<> TeamWindow::RemoveMember(std::string profile) {
     const auto& members = needs.mine.Get().Members;
     const auto member = std::ranges::find(members, profile, &TeamUserDTO::Id);
     if (member == members.end()) co_return;
-    const std::string question = fmt::format(fmt::runtime(L::Get("Do you want to remove {0} from your team?")),
-                                             accounts::NameToShow(member->UserName));
+    const std::string question =
+        L::Format("Do you want to remove {0} from your team?", accounts::NameToShow(member->UserName));
     if (!co_await needs.calls.Confirm(L::Get("Remove member?"), question, L::Get("Yes"), L::Get("No"))) co_return;
     const auto reply = co_await needs.calls.Ask(backend::RemoveTeamMember, {profile},
                                                 {"Failed to remove member. Please try again later."});
