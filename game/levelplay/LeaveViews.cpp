@@ -144,9 +144,9 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
     ShowHeart(*view.lives, game);
     if (!view.lives->GetObject().IsActive()) {
         view.warning->SetText(L::Get("Still missing:"));
-        constexpr float higher = 66;  // to where the heart would be
-        for (auto& part : {Handle<Object>(&view.losses->GetObject()), view.losses->instead})
-            part->transform.SetLocalPosition(part->transform.LocalPosition() + Vec3(0, higher, 0));
+        constexpr float heartHeight = 116;  // which would be a hole
+        auto& panel = *ui::GetElement(*view.losses->GetObject().Parent());
+        panel.SetSizeAndDoLayout(panel.Size() - Vec2(0, heartHeight));
     }
     ShowGoalsLeft(view.objectiveGrid.Get(), game);
     view.losses->Refresh();

@@ -1,7 +1,9 @@
 #include "game/ui/Label.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Text.h"
+#include "game/foundation/Localization.h"
 #include "game/foundation/RightToLeft.h"
 #include "game/ui/Settings.h"
 #include "game/ui/Text.h"
@@ -93,6 +95,11 @@ float UILabel::ShownSize() const { return fitText ? writing->fit.found.size : te
 void UILabel::ResetAnimations() { writing->animations.ResetAll(); }
 void UILabel::RecreateAnimations() { writing->animations = FontAnimations(FontAnimationPreset); }
 
+static bool HasDenseSigns() {
+    using enum foundation::LanguageCode;
+    return engine::Contains(std::array{JA, ZH, ZH_HANS, ZH_HANT}, foundation::L::CurrentLanguageCode());
+}
+
 void UILabel::ApplyStyle() {
     if (!fontStyle) return;
     const UIFontStyle& style = *fontStyle;
@@ -107,7 +114,8 @@ void UILabel::ApplyStyle() {
     UseEffectGradient = style.shadowGradient;
     EffectEndGradientColor = style.shadowEndGradientColor;
     strokeColor = style.strokeColor;
-    strokeSize = style.strokeSize;
+    // A thick one closes dense signs. Where there is a shadow too, half of it is enough.
+    strokeSize = style.strokeSize * (style.effect == LabelEffect::ShadowAndOutline && HasDenseSigns() ? 0.5f : 1.f);
     UseStrokeGradient = style.strokeGradient;
     StrokeEndGradientColor = style.strokeEndGradientColor;
     useGradient = style.gradient;

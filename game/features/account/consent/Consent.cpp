@@ -99,6 +99,7 @@ Routine<> AgeInfoManager::TryShowPopup() {
     };
     On terms = opens(*view.terms, view.TermsClicked, config->TermsOfServiceURL, "tos");
     On privacy = opens(*view.privacy, view.PrivacyClicked, config->PrivacyPolicyURL, "privacy");
+    view.pages->SetActive(view.terms->IsActive() || view.privacy->IsActive());
     Fiber leaving;
     On refused{view.CloseClicked, [&] {
                    if (leaving.IsTerminated()) leaving.Start(AskToLeave());

@@ -57,6 +57,7 @@ struct EVENT("userConsent", "AgeInfo") UserConsentEvent : analytics::BasicEvent 
 class COMPONENT() UserConsentView : public views::UIView {
 public:
     FIELD() Handle<engine::Object> terms, privacy;  // each is there while its page has an address
+    FIELD() Handle<engine::Object> pages;           // both; without any, the words stand in the middle
     BUTTON(Confirm) Event<> Confirmed;
     BUTTON(Close) Event<> CloseClicked;  // he doesn't agree
     BUTTON(ShowTerms) Event<> TermsClicked;

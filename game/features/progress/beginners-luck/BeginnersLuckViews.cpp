@@ -18,7 +18,7 @@ void BeginnersLuckTokens::Initialize(int medals) {
     oneTokenPivot->SetActive(medals == 1);
     twoTokensPivot->SetActive(medals > 1);
     if (count) count->SetText(fmt::format("x{}", medals));
-    if (name) name->SetText(medals > 1 ? L::Get("Lucky medals") : L::Get("Lucky medal"));
+    if (name) name->SetText(medals > 1 ? L::Get("Lucky medals", "loss") : L::Get("Lucky medal", "loss"));
 }
 
 // ---- A shelf before and after a level ----
