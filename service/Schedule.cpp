@@ -127,23 +127,17 @@ std::optional<int64_t> Schedule::Entry::TurnOf(const std::string& id) const {
     return turn >= 0 && IdOf(turn) == id ? std::optional(turn) : std::nullopt;
 }
 
-// The next 24 December from that moment on, for a "Date" of "12-24".
-static Json WithYears(const Json& meta, int64_t from) {
-    if (meta.IsArray()) {
-        Json::Array items;
-        for (auto& item : meta.Items()) items.push_back(WithYears(item, from));
-        return items;
-    }
-    if (!meta.IsObject()) return meta;
-    Json::Object entries;
+// The next 24 December from that moment on, for a "Date" of "12-24". All else stays as it is, with its lines.
+static Json WithYears(Json meta, int64_t from) {
+    for (auto& item : meta.TakeItems()) meta.Append(WithYears(std::move(item), from));
     for (auto& [key, value] : meta.Entries()) {
         const int year = DateTime::FromUnix(static_cast<double>(from)).GetParts().year;
         auto date =
             key == "Date" ? DateTime::Parse(fmt::format("{:04}-{}", year, value.Text()), "yyyy-MM-dd") : std::nullopt;
         if (date && ToUnix(*date) < from) date = DateTime(year + 1, date->GetParts().month, date->GetParts().day);
-        entries.emplace_back(key, date ? Json(date->Format("yyyy-MM-dd")) : WithYears(value, from));
+        meta[key] = date ? Json(date->Format("yyyy-MM-dd")) : WithYears(value, from);
     }
-    return entries;
+    return meta;
 }
 
 FeatureDTO Schedule::Entry::Feature(int64_t turn, int64_t first) const {
@@ -189,6 +183,19 @@ std::optional<Schedule::Contest> Schedule::FindContest(const std::string& id) co
         if (const auto turn = entry.feature.Contest ? entry.TurnOf(id) : std::nullopt)
             return Contest{entry.feature.Type, entry.Begin(*turn, 0), entry.End(*turn, 0), *entry.feature.Contest};
     return std::nullopt;
+}
+
+std::optional<std::string> Schedule::FindEarlier(const std::string& name) const {
+    constexpr int64_t forGood = 365 * day;
+    const auto later = std::ranges::find(entries, name, &Entry::name);
+    if (later == entries.end()) return std::nullopt;
+    const auto found = std::ranges::find_if(entries, [&](auto& one) {
+        if (&one == &*later || one.feature.Type != later->feature.Type) return false;
+        // On a date, players are at any of their days.
+        return one.form == later->form ? one.start <= later->start && later->start < one.end
+                                       : one.end - one.start > forGood;
+    });
+    return found == entries.end() ? std::nullopt : std::optional(found->name);
 }
 
 std::map<std::string, int64_t> Schedule::TakenOutWhileOn(int64_t now) const {

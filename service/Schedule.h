@@ -82,6 +82,8 @@ public:
     };
     std::optional<Contest> FindContest(const std::string& id) const;  // by the feature's id
 
+    // Another of its type that is still on when this one begins.
+    std::optional<std::string> FindEarlier(const std::string& name) const;
     // What somebody may take part in though it was taken out, and until when.
     std::map<std::string, int64_t> TakenOutWhileOn(int64_t now) const;
 
