@@ -99,7 +99,9 @@ std::string Events(int count, const std::string& name) { return Own().DescribeEv
 
 std::string MissingEvents() { return Own().DescribeMissingEvents(); }
 
-void Configure(const std::string& module, const std::string& json) { Own().Configure(module, Json::Parse(json)); }
+std::string Configure(const std::string& module, const std::string& json) {
+    return Own().Configure(module, json.empty() ? Json() : Json::Parse(json)).WriteIndented();
+}
 void BuyOnTheWeb(backend::Backend& backend, const std::string& product, std::optional<double> euros) {
     Own().BuyOnTheWeb(backend.deviceUid, product, euros.value_or(4.99));
 }

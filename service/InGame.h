@@ -40,9 +40,9 @@ COMMAND("events.missing",
         "Events that got lost on their way: the game tells once a minute how many there were") std::string
 MissingEvents();
 COMMAND("service.configure",
-        "Changes a module of the configuration for all games, where it differs from what comes with them: "
-        "service.configure MODULE JSON") void
-Configure(const std::string& module, const std::string& json);
+        "Changes settings of a module for all games and tells what is in force; null takes one back, {} all: "
+        "service.configure MODULE [JSON]") std::string
+Configure(const std::string& module, const std::string& json = {});
 COMMAND("webshop.buy", "Buys something for this player outside of the game: webshop.buy PRODUCT [EUROS]") void
 BuyOnTheWeb(backend::Backend& backend, const std::string& product, std::optional<double> euros = {});
 COMMAND("support",

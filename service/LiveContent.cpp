@@ -1,6 +1,7 @@
 #include "game/backend/LiveContent.h"
 
 #include "service/Experiments.h"
+#include "service/Mistakes.h"
 #include "service/Players.h"
 #include "service/Schedule.h"
 #include "service/Service.h"
@@ -72,22 +73,38 @@ void AddLiveContent(Service& service) {
     });
 }
 
-void Service::Configure(const std::string& module, const Json& settings) {
+Json Service::Configure(const std::string& module, const Json& settings) {
     const auto types = engine::Type::Marked("Config");
     const auto type = std::ranges::find(types, module, [](auto* one) { return one->Find("Config")->Text(); });
     static const Json packaged = PackagedFiles("Configuration/configuration");
     if (type == types.end() && !packaged.Has(module))
         throw std::invalid_argument(fmt::format("There is no module {}", module));
-    if (!settings.IsObject())
-        throw std::invalid_argument("The settings of a module are an object, such as {\"maxLives\": 7}");
-    if (type != types.end()) CheckNames(settings, **type, module);
+    if (!settings.IsNull() && !settings.IsObject())
+        throw std::invalid_argument("The settings of a module are an object, such as {\"LifeRegenerationTime\": 900}");
+    if (type != types.end()) {
+        CheckNames(settings, **type, module);
+        Json wanted = settings;
+        for (auto& [key, value] : settings.Entries())
+            if (value.IsNull()) wanted.Erase(key);
+        FindMistakes(**type, wanted, [&](const std::string& what, const Json&) {
+            throw std::invalid_argument(fmt::format("{}: {}", module, what));
+        });
+    }
     const auto lock = Lock();
     auto changed = records.Get<ChangedConfiguration>("");
-    changed.Modules[module] = settings;
+    if (settings.IsNull()) return changed.Module(module, packaged);
+    Json& own = changed.Modules[module];
+    if (own.IsNull() || settings.Entries().empty()) own = Json::Object{};
+    for (auto& [key, value] : settings.Entries())
+        if (value.IsNull())
+            own.Erase(key);
+        else
+            own[key] = value;
     // Above any version that comes with a game, and with each change.
     changed.Modules["Version"] =
         std::max<int64_t>(static_cast<int64_t>(clock.Now()), changed.Modules["Version"].Int() + 1);
     records.Save("", changed);
+    return changed.Module(module, packaged);
 }
 
 }  // namespace service

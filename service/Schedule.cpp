@@ -127,23 +127,17 @@ std::optional<int64_t> Schedule::Entry::TurnOf(const std::string& id) const {
     return turn >= 0 && IdOf(turn) == id ? std::optional(turn) : std::nullopt;
 }
 
-// The next 24 December from that moment on, for a "Date" of "12-24".
-static Json WithYears(const Json& meta, int64_t from) {
-    if (meta.IsArray()) {
-        Json::Array items;
-        for (auto& item : meta.Items()) items.push_back(WithYears(item, from));
-        return items;
-    }
-    if (!meta.IsObject()) return meta;
-    Json::Object entries;
+// The next 24 December from that moment on, for a "Date" of "12-24". All else stays as it is, with its lines.
+static Json WithYears(Json meta, int64_t from) {
+    for (auto& item : meta.TakeItems()) meta.Append(WithYears(std::move(item), from));
     for (auto& [key, value] : meta.Entries()) {
         const int year = DateTime::FromUnix(static_cast<double>(from)).GetParts().year;
         auto date =
             key == "Date" ? DateTime::Parse(fmt::format("{:04}-{}", year, value.Text()), "yyyy-MM-dd") : std::nullopt;
         if (date && ToUnix(*date) < from) date = DateTime(year + 1, date->GetParts().month, date->GetParts().day);
-        entries.emplace_back(key, date ? Json(date->Format("yyyy-MM-dd")) : WithYears(value, from));
+        meta[key] = date ? Json(date->Format("yyyy-MM-dd")) : WithYears(value, from);
     }
-    return entries;
+    return meta;
 }
 
 FeatureDTO Schedule::Entry::Feature(int64_t turn, int64_t first) const {
@@ -160,14 +154,22 @@ FeatureDTO Schedule::Entry::Feature(int64_t turn, int64_t first) const {
 
 // ---- All of them ----
 
-Schedule::Schedule(const Json& files) {
-    for (auto& [name, file] : files.Entries()) {
+Schedule::Schedule(const Json& files, const std::vector<TakenOut>& takenOut) {
+    const auto add = [this](const std::string& name, const Json& file) -> Entry& {
         try {
-            entries.emplace_back(name, JsonSerializer::FromJson<ScheduledFeature>(file));
+            return entries.emplace_back(name, JsonSerializer::FromJson<ScheduledFeature>(file));
         } catch (const std::exception& error) {
             throw std::invalid_argument(fmt::format("{}: {}", name, error.what()));
         }
-    }
+    };
+    for (auto& [name, file] : files.Entries()) add(name, file);
+    for (auto& one : takenOut) add(one.Name, one.File).outUntil = one.Until;
+}
+
+const Schedule::Entry* Schedule::Find(const std::string& type, const std::string& id) const {
+    const auto found = std::ranges::find_if(
+        entries, [&](auto& entry) { return entry.feature.Type == type && entry.TurnOf(id).has_value(); });
+    return found == entries.end() ? nullptr : &*found;
 }
 
 std::set<std::string> Schedule::Types() const {
@@ -183,17 +185,44 @@ std::optional<Schedule::Contest> Schedule::FindContest(const std::string& id) co
     return std::nullopt;
 }
 
+std::optional<std::string> Schedule::FindEarlier(const std::string& name) const {
+    constexpr int64_t forGood = 365 * day;
+    const auto later = std::ranges::find(entries, name, &Entry::name);
+    if (later == entries.end()) return std::nullopt;
+    const auto found = std::ranges::find_if(entries, [&](auto& one) {
+        if (&one == &*later || one.feature.Type != later->feature.Type) return false;
+        // On a date, players are at any of their days.
+        return one.form == later->form ? one.start <= later->start && later->start < one.end
+                                       : one.end - one.start > forGood;
+    });
+    return found == entries.end() ? std::nullopt : std::optional(found->name);
+}
+
+std::map<std::string, int64_t> Schedule::TakenOutWhileOn(int64_t now) const {
+    std::map<std::string, int64_t> all;
+    for (auto& entry : entries) {
+        const bool isEachPlayers = entry.form == Form::FirstStart;  // who may be at any of his days
+        const int64_t turn = isEachPlayers ? 0 : entry.LatestTurn(0, now);
+        const bool isOn = isEachPlayers || (turn >= 0 && now < entry.End(turn, 0));
+        if (entry.outUntil && isOn && Find(entry.feature.Type, entry.IdOf(turn)) == &entry)
+            all[entry.name] = *entry.outUntil;
+    }
+    return all;
+}
+
 backend::FeaturesGetResultV2 Schedule::List(int64_t first, int64_t now,
                                             const backend::FeaturesGetParametersV2& asked) const {
     backend::FeaturesGetResultV2 list;
     for (const Entry& entry : entries) {
         const auto accepted = asked.AcceptedVersions.find(entry.feature.Type);
         const int64_t latest = entry.LatestTurn(first, now);
-        std::set<int64_t> turns{std::max<int64_t>(latest, 0), entry.every ? latest + 1 : 0};
+        std::set<int64_t> turns;
+        if (!entry.outUntil) turns = {std::max<int64_t>(latest, 0), entry.every ? latest + 1 : 0};
         // What a phone still runs must stay known to it, also long after its end.
         for (auto* ids : {&asked.Running, &asked.Ended})
             for (auto& id : *ids)
-                if (const auto turn = entry.TurnOf(id)) turns.insert(*turn);
+                if (const auto turn = entry.TurnOf(id); turn && Find(entry.feature.Type, id) == &entry)
+                    turns.insert(*turn);
         for (const int64_t turn : turns) {
             FeatureDTO feature = entry.Feature(turn, first);
             const bool isOver = feature.EndAt <= now;
@@ -231,21 +260,34 @@ Json WithChanges(Json files, const Json& changes) {
 }
 
 ScheduleInForce::ScheduleInForce(Service& service)
-    : ScheduleInForce(service.records, std::filesystem::path(service.contentFolder).replace_filename("schedule.json")) {
-}
+    : ScheduleInForce(service.records, service.clock,
+                      std::filesystem::path(service.contentFolder).replace_filename("schedule.json")) {}
 
-ScheduleInForce::ScheduleInForce(Records& records, std::string file)
-    : records(records), file(std::move(file)), packaged(PackagedFiles("Schedule/schedule")) {
-    if (const auto last = records.Find<LastGoodSchedule>("")) schedule = Schedule(last->Files);
-}
+ScheduleInForce::ScheduleInForce(Records& records, const WorldClock& clock, std::string file)
+    : records(records),
+      clock(clock),
+      file(std::move(file)),
+      packaged(PackagedFiles("Schedule/schedule")),
+      last(records.Get<LastGoodSchedule>("")),
+      schedule(last.Files, last.Out) {}
 
 const Schedule& ScheduleInForce::Get() {
-    std::string now = engine::Files::Read(file).value_or("{}");
-    if (const bool isFirst = !seen; now != seen) Read(seen.emplace(std::move(now)), isFirst);
+    constexpr int64_t toReplaceIt = 10;
+    const auto now = static_cast<int64_t>(clock.Now());
+    if (std::erase_if(last.Out, [&](auto& one) { return one.Until <= now; }) > 0)
+        schedule = Schedule(last.Files, last.Out);
+    engine::FileProblem problem{};
+    auto changes = engine::Files::Read(file, &problem);
+    const bool isGone = problem == engine::FileProblem::Missing || problem == engine::FileProblem::FolderMissing;
+    if (!isGone) seenAt = now;
+    if (isGone && now < seenAt + toReplaceIt) return schedule;
+    if (!changes) changes = isGone ? "{}" : "";  // such as one that belongs to somebody else
+    if (const bool isFirst = !seen; changes != seen) Read(seen.emplace(std::move(*changes)), isFirst, now);
     return schedule;
 }
 
-void ScheduleInForce::Read(const std::string& changes, bool isFirst) {
+void ScheduleInForce::Read(const std::string& changes, bool isFirst, int64_t now) {
+    constexpr int64_t toPutItBack = 600;  // and not longer: it may be out because it does harm
     try {
         if (!packaged.IsObject()) throw std::invalid_argument("the game's own schedule is missing");
         const Json changed = Json::Parse(changes, file);
@@ -254,13 +296,21 @@ void ScheduleInForce::Read(const std::string& changes, bool isFirst) {
         for (auto& [name, feature] : files.Entries())
             if (const std::string& type = feature["type"].Text(); !known.contains(type))
                 Log::Warning("Service", "{}: nothing that comes with the game has the type \"{}\"", name, type);
-        schedule = Schedule(files);
-        records.Save("", LastGoodSchedule{files});
+        auto takenOut = last.Out;
+        std::erase_if(takenOut, [&](auto& one) { return files[one.Name] == one.File; });
+        for (auto& [name, feature] : last.Files.Entries())
+            if (files[name] != feature) takenOut.insert(takenOut.begin(), {name, feature, now + toPutItBack});
+        schedule = Schedule(files, takenOut);
+        last = {files, std::move(takenOut)};
+        records.Save("", last);
         std::vector<std::string> names;
         for (auto& [name, feature] : changed.Entries()) names.push_back(name + (feature.IsNull() ? " is out" : ""));
         if (!isFirst || !names.empty())
             Log::Info("Service", "The schedule is in force{}{}",
                       names.empty() ? " as it comes with the game" : ", with ", fmt::join(names, ", "));
+        for (auto& [name, until] : schedule.TakenOutWhileOn(now))
+            Log::Warning("Service", "{} is out while it is on: from {} UTC on it is over for good for who takes part",
+                         name, DateTime::FromUnix(static_cast<double>(until)).Format("yyyy-MM-dd HH:mm:ss"));
     } catch (const std::exception& error) {
         Log::Error("Service", "The last good schedule stays in force: {}", error.what());
     }

@@ -29,6 +29,7 @@ namespace service {
 
 class Records;
 class Service;
+class WorldClock;
 
 // "2d", "90m", "1h 30m": seconds. Throws for anything else.
 double ReadDuration(std::string_view text);
@@ -56,10 +57,19 @@ struct ScheduledFeature {
     KEY("metaVersion") std::optional<int> MetaVersion;  // else the one that the game wants
 };
 
+// A feature that isn't in the schedule any more, or not as it was. Phones on which it runs hear of it for ten more minutes, and
+// its contest goes on: else it would be over for good for who opens the game before it is put back.
+struct TakenOut {
+    KEY("name") std::string Name;
+    KEY("file") Json File;
+    KEY("until") int64_t Until = 0;
+};
+
 class Schedule {
 public:
-    Schedule() = default;                  // nothing is ever on
-    explicit Schedule(const Json& files);  // by name; throws for one that can't be
+    Schedule() = default;  // nothing is ever on
+    // By name; throws for one that can't be.
+    explicit Schedule(const Json& files, const std::vector<TakenOut>& takenOut = {});
 
     // What a player is told whose first day began at `first`.
     backend::FeaturesGetResultV2 List(int64_t first, int64_t now, const backend::FeaturesGetParametersV2& asked) const;
@@ -71,6 +81,11 @@ public:
         ContestPace pace;
     };
     std::optional<Contest> FindContest(const std::string& id) const;  // by the feature's id
+
+    // Another of its type that is still on when this one begins.
+    std::optional<std::string> FindEarlier(const std::string& name) const;
+    // What somebody may take part in though it was taken out, and until when.
+    std::map<std::string, int64_t> TakenOutWhileOn(int64_t now) const;
 
 private:
     enum class Form { FirstStart, Date, Year, Week };
@@ -95,8 +110,10 @@ private:
         Form form = Form::FirstStart;
         int64_t start = 0, end = 0, every = 0;  // seconds; every: 0 for once
         int minDuration = 0, maxDuration = 0;
+        std::optional<int64_t> outUntil;
     };
-    std::vector<Entry> entries;
+    const Entry* Find(const std::string& type, const std::string& id) const;
+    std::vector<Entry> entries;  // those that were taken out come last
 };
 
 // The game's own schedule, by name, with what a world changes in it. Throws for changes that can't be.
@@ -108,24 +125,28 @@ Json WithChanges(Json files, const Json& changes);
 //
 // adds a race, or changes the one that comes with the game, and takes the survey out. As long as something in it can't be
 // read, or has a name that nobody knows, the last good schedule stays in force: for phones, a feature that is missing has been
-// taken back. The log says why.
+// taken back. The log says why. A file that has gone may just be replaced, so that counts only after some seconds.
+struct LastGoodSchedule {
+    KEY("files") Json Files;
+    KEY("takenOut") std::vector<TakenOut> Out;  // the latest first
+};
 class ScheduleInForce {
 public:
     explicit ScheduleInForce(Service& service);
-    ScheduleInForce(Records& records, std::string file);
+    ScheduleInForce(Records& records, const WorldClock& clock, std::string file);
     const Schedule& Get();  // looks at the file anew
 
 private:
-    void Read(const std::string& changes, bool isFirst);
+    void Read(const std::string& changes, bool isFirst, int64_t now);
 
     Records& records;
+    const WorldClock& clock;
     const std::string file;
     const Json packaged;
     std::optional<std::string> seen;  // of the file, good or not
+    int64_t seenAt = 0;               // when it was there last
+    LastGoodSchedule last;
     Schedule schedule;
-};
-struct LastGoodSchedule {
-    KEY("files") Json Files;
 };
 
 }  // namespace service

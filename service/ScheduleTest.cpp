@@ -105,11 +105,12 @@ TEST(ScheduleTest, AnUnreadableFileLeavesTheLastGoodScheduleInForce) {
     const std::string file = folder + "/schedule.json";
     engine::Database database(folder + "/world.db");
     Records records(database);
+    WorldClock clock(database);
     const auto races = [](ScheduleInForce& schedule) {
         return Ids(schedule.Get().List(first, first, {.AcceptedVersions = {{"race", 1}}}).Available);
     };
     {
-        ScheduleInForce schedule(records, file);
+        ScheduleInForce schedule(records, clock, file);
         EXPECT_EQ(races(schedule), "");
         engine::Files::Write(file, R"({"Race": {"type": "race", "end": "1d"}, "Survey": null})");
         EXPECT_EQ(races(schedule), "Race-0 ");
@@ -123,10 +124,51 @@ TEST(ScheduleTest, AnUnreadableFileLeavesTheLastGoodScheduleInForce) {
             EXPECT_EQ(races(schedule), "Race-0 ") << wrong;
         }
     }
-    ScheduleInForce afterARestart(records, file);
+    ScheduleInForce afterARestart(records, clock, file);
     EXPECT_EQ(races(afterARestart), "Race-0 ");
     engine::Files::Delete(file);
+    EXPECT_EQ(races(afterARestart), "Race-0 ") << "it may just be replaced";
+    clock.Travel(10);
     EXPECT_EQ(races(afterARestart), "");
+    engine::Files::Delete(folder);
+}
+
+TEST(ScheduleTest, WhatIsOutForAMomentGoesOnForWhoTakesPart) {
+    constexpr const char* race = R"({"Race": {"type": "race", "start": "2027-02-12", "end": "2027-02-16",
+                                     "contest": {"usualADay": 1, "usualOfLevel": 1, "mostOfLevel": 1}}})";
+    const auto now = static_cast<int64_t>(engine::DateTime(2027, 2, 13).ToUnix());
+    const std::string folder = fmt::format("{}/schedule-{}", testing::TempDir(), getpid());
+    const std::string file = folder + "/schedule.json";
+    engine::Database database(folder + "/world.db");
+    Records records(database);
+    WorldClock clock(database);
+    const auto races = [&](ScheduleInForce& schedule, std::vector<std::string> running) {
+        const auto list =
+            schedule.Get().List(first, now, {.AcceptedVersions = {{"race", 1}}, .Running = std::move(running)});
+        return Ids(list.Available);
+    };
+    const std::string id = "Race-2027-02-12";
+    for (const char* slip : {"{}", R"({"Race": {"type": "race", "start": "2027-02-22", "end": "2027-02-26"}})",
+                             R"({"Race": {"type": "rcae", "start": "2027-02-12", "end": "2027-02-16"}})"}) {
+        ScheduleInForce schedule(records, clock, file);
+        engine::Files::Write(file, race);
+        EXPECT_EQ(races(schedule, {}), id + " ") << slip;
+        engine::Files::Write(file, slip);
+        EXPECT_EQ(races(schedule, {}), "") << "nobody begins it any more: " << slip;
+        clock.Travel(590);
+        ScheduleInForce afterARestart(records, clock, file);
+        for (auto* one : {&schedule, &afterARestart}) {
+            EXPECT_EQ(races(*one, {id}), id + " ") << slip;
+            EXPECT_TRUE(one->Get().FindContest(id)) << "its prizes would be given out: " << slip;
+        }
+        engine::Files::Write(file, race);
+        EXPECT_EQ(races(schedule, {id}), id + " ") << "once: " << slip;
+        engine::Files::Write(file, slip);
+        EXPECT_EQ(races(schedule, {id}), id + " ") << slip;
+        clock.Travel(600);
+        EXPECT_EQ(races(schedule, {id}), "") << slip;
+        EXPECT_FALSE(schedule.Get().FindContest(id)) << slip;
+    }
     engine::Files::Delete(folder);
 }
 

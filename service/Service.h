@@ -131,8 +131,9 @@ public:
     std::string Folder() const;       // of this world; of one in memory, where things may go at any time
     double Now();
     void Travel(double seconds);
-    // From the next pass on, for all games. What the settings don't name is as it comes with the game.
-    void Configure(const std::string& module, const Json& settings);
+    // From the next pass on, for all games. A setting of null is as it comes with the game again, and with {} all are. Gives
+    // what is in force then, also without any settings.
+    Json Configure(const std::string& module, const Json& settings = {});
     void LogFailure(const std::exception& why);  // one a minute: games ask again and again
     void CompareClocks();                        // for who runs it: the log says if the machine's has left the world's
     void BuyOnTheWeb(const std::string& device, const std::string& product, double euros = 4.99);

@@ -466,6 +466,26 @@ TEST_F(ServiceTest, SettingsChangeForAllGames) {
     EXPECT_THROW(service->Configure("LivesConfig", 7), std::invalid_argument);
     EXPECT_EQ(service->records.Get<ChangedConfiguration>("").Modules["LivesConfig"].Write(), R"({"maxLives":8})")
         << "all else of the module is as the newest game has it";
+
+    const Json packaged = service->Configure("LivesConfig", Json::Object{});
+    struct Case {
+        const char *settings, *own;
+    };
+    for (auto& [settings, own] : std::vector<Case>{
+             {R"({"maxLives": 7})", R"({"maxLives":7})"},
+             {R"({"LifeRegenerationTime": 9})", R"({"maxLives":7,"LifeRegenerationTime":9})"},
+             {"null", R"({"maxLives":7,"LifeRegenerationTime":9})"},
+             {R"({"maxLives": null})", R"({"LifeRegenerationTime":9})"},
+             {"{}", "{}"},
+         }) {
+        Json inForce = packaged;
+        for (auto& [key, value] : Json::Parse(own).Entries()) inForce[key] = value;
+        EXPECT_EQ(service->Configure("LivesConfig", Json::Parse(settings)), inForce) << settings;
+        EXPECT_EQ(service->records.Get<ChangedConfiguration>("").Modules["LivesConfig"].Write(), own) << settings;
+    }
+    for (const char* wrong : {R"({"SendToStagingModulo": "many"})", R"({"SendToStagingModulo": [7]})",
+                              R"({"SendToStagingModulo": true})", R"({"SendToStaging": 7})"})
+        EXPECT_THROW(service->Configure("AnalyticsConfig", Json::Parse(wrong)), std::invalid_argument) << wrong;
 }
 
 TEST_F(ServiceTest, EachEventIsCountedOnce) {

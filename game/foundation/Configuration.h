@@ -2,7 +2,7 @@
 
 // The game's settings that the server may change, a record for each module:
 //
-//     struct CONFIG("LivesConfig") LivesConfig { KEY("maxLives") int MaxLives = 5; };
+//     struct CONFIG("LivesConfig") LivesConfig { KEY("LifeRegenerationTime") int LifeRegenerationTime = 1800; };
 //
 //     ConfigGetter<LivesConfig> config = configuration.GetConfiguration<LivesConfig>();    // keep the getter,
 //     if (lives < config->MaxLives) …                                                      // and read at each use

@@ -111,6 +111,54 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(Pack(), AllOf(HasSubstr("Localization/Shop.json:2:2: expected ','"), Not(HasSubstr("'Bye' has"))));
 }
 
+TEST_F(CheckerTest, NamesWhatPhonesCouldNotReadOfAnEvent) {
+    struct Case {
+        const char *event, *said;  // null: nothing
+    };
+    for (auto& [event, said] : std::vector<Case>{
+             {R"("type": "collection-league", "end": "5d", "meta": {"GroupGoals":
+                 "many"})",
+              "World.json:2: GroupGoals: expected a list, found a text"},
+             {R"("type": "collection-league", "end": "5d", "meta": {"DefaultRewards": {"Type": "Coin"}})",
+              "World.json:1: DefaultRewards: expected a list, found an object"},
+             {R"("type": "collection-league", "end": "5d", "meta": {"EnableGroupGoals": 1})",
+              "EnableGroupGoals: expected true or false, found a number"},
+             {R"("type": "collection-league", "end": "5d", "meta": {"ObjectiveType": ["Cookie"]})",
+              "ObjectiveType: expected a text, found a list"},
+             {R"("type": "level-calendar", "start": "2099-12-20", "end": "2099-12-27", "meta": {"Days": [
+                 {"Date": "2099-12-23"}, {"Date":
+                 "12-24"}]})",
+              "World.json:3: Date: expected a date, found a text"},
+             {R"("type": "level-calendar", "start": "12-20", "end": "12-27", "meta": {"Days": [{"Date": "12-24"}]})",
+              nullptr},
+             {R"("type": "level-calendar", "start": "12-20", "end": "12-27", "meta": {"Days": [{"Date": "soon"}]})",
+              "Date: expected a date, found a text"},
+             {R"("type": "battle-royale", "start": "2026-02-12", "end": "2026-02-16")",
+              "World.json:1: New was over on 2026-02-16"},
+             {R"("type": "battle-royale", "start": "2026-02-12", "end": "2026-02-16", "every": "28d")", nullptr},
+             {R"("type": "battle-royale", "end": "5d",
+                 "end": "6d")",
+              "World.json:2: 'end' stands here for the second time"},
+             {R"("type": "battle-royale", "end": "5d"}, "New": {"type": "battle-royale", "end": "6d")",
+              "'New' stands here for the second time"},
+             {R"("type": "vistel-release", "start": "40d", "end": "3650d")",
+              "New doesn't open while DaySix is on: let that one end when it begins"},
+             {R"("type": "vistel-release", "start": "2099-01-01", "end": "2100-01-01")",
+              "New doesn't open while DaySix"},
+             {R"("type": "vistel-release", "start": "40d", "end": "3650d"},
+                 "DaySix": {"type": "vistel-release", "start": "30d", "end": "40d")",
+              nullptr},
+         }) {
+        Author("World.json", fmt::format("{{\"New\": {{{}}}}}", event));
+        const std::string all = Run(fmt::format("'{}' {}/assets/World.json", CHECKER, folder));
+        if (said) {
+            EXPECT_THAT(all, HasSubstr(said)) << event;
+        } else {
+            EXPECT_EQ(all, "") << event;
+        }
+    }
+}
+
 TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     const std::string manifest = "bundles/ExternalAssets_StoryContent_ContentManifest/";
     Author(manifest + "DialogCharacterDatabase.json", R"({"class": "DialogCharacterDatabase", "characters": [

@@ -1,6 +1,7 @@
 #include "tools/checker/Data.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "engine/base/Json.h"
@@ -11,7 +12,9 @@
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "service/Mistakes.h"
 #include "service/Schedule.h"
+#include "service/Service.h"
 
 namespace checker {
 
@@ -27,48 +30,18 @@ std::vector<const Member*> Keyed(const Type& type) {
     return members;
 }
 
-// Where a record reads itself, or may be of a derived class, its members say little.
-bool DescribesItself(const Type& type, const Json& json) {
-    return type.GetKind() == Kind::Class && !Keyed(type).empty() && json.IsObject() && !json.Has("_type_");
-}
-
-// Such as an item that doesn't exist.
-bool IsAllowed(const Member& member, const Json& text) {
-    static std::map<const Member*, Json> known;
-    auto* mark = member.Find("SchemaEnum");
-    if (!text.IsText() || text.Text().empty() || (mark && mark->Number(1) != 0)) return true;
-    const auto [allowed, isNew] = known.try_emplace(&member);
-    if (isNew) allowed->second = foundation::AllowedTexts(member);
-    return allowed->second.IsNull() || engine::Contains(allowed->second.Items(), text);
-}
-
-void FindMistakes(const Type& type, const Json& json,
-                  const std::function<void(const std::string&, const Json&)>& tell) {
-    const Kind kind = type.GetKind();
-    if (kind == Kind::Optional || kind == Kind::Pointer) return FindMistakes(type.Element(), json, tell);
-    if ((kind == Kind::Integer || kind == Kind::Real) && json.IsText() &&
-        json.Text().find_first_not_of("-.0123456789") != std::string::npos)
-        return tell(fmt::format("'{}' is no number", json.Text()), json);  // it would be read as 0
-    if (kind == Kind::List && json.IsArray())
-        for (auto& item : json.Items()) FindMistakes(type.Element(), item, tell);
-    if (kind == Kind::Map && json.IsObject())
-        for (auto& [key, value] : json.Entries()) FindMistakes(type.Element(), value, tell);
-    if (!DescribesItself(type, json)) return;
-    const auto members = Keyed(type);
-    for (auto& [key, value] : json.Entries()) {
-        const auto member = std::ranges::find_if(members, [&](auto* one) { return one->Find("Key")->Text() == key; });
-        if (member == members.end()) {
-            tell(fmt::format("{} has no '{}'", type.Name(), key), value);
-        } else if (!IsAllowed(**member, value)) {
-            tell(fmt::format("{}: there is no '{}'", key, value.Text()), value);
-        } else {
-            FindMistakes(*(*member)->type, value, tell);
-        }
+// The last one counts, and nobody sees the first.
+void FindDoubles(const Json& json, const service::TellMistake& tell) {
+    for (auto& item : json.Items()) FindDoubles(item, tell);
+    std::set<std::string_view> names;
+    for (auto& [name, value] : json.Entries()) {
+        if (!names.insert(name).second) tell(fmt::format("'{}' stands here for the second time", name), value);
+        FindDoubles(value, tell);
     }
 }
 
 // Those that the service hands out.
-void FindMissingPictures(const Json& json, const std::function<void(const std::string&, const Json&)>& tell) {
+void FindMissingPictures(const Json& json, const service::TellMistake& tell) {
     if (json.IsArray())
         for (auto& item : json.Items()) FindMissingPictures(item, tell);
     if (json.IsObject())
@@ -98,7 +71,7 @@ std::optional<Json> ReadJson(const std::string& path) {
 }
 
 // An offer without its price is never shown.
-void FindMissingProducts(const Json& json, const std::function<void(const std::string&, const Json&)>& tell) {
+void FindMissingProducts(const Json& json, const service::TellMistake& tell) {
     static const Json store = ReadJson("Configuration/configuration").value_or(Json::Object{});
     if (json.IsArray())
         for (auto& item : json.Items()) FindMissingProducts(item, tell);
@@ -149,6 +122,60 @@ bool Handles(const Object& receiver, std::string_view message) {
     });
 }
 
+// A turn of it, as phones get it at that time: what comes each year has the dates of that one. None once all are over.
+std::optional<Json> MetaAt(int64_t now, const std::string& name, const Json& entry) {
+    const service::Schedule alone(Json::Object{{name, entry}});
+    auto list = alone.List(now, now, {.AcceptedVersions = {{entry["type"].Text(), 1}}});
+    for (auto* features : {&list.Available, &list.Upcoming})
+        if (!features->empty()) return std::move(features->front().Meta);
+    return std::nullopt;
+}
+
+// False if it can't come at all.
+bool CheckEvent(const std::string& name, const Json& entry, const service::TellMistake& tell) {
+    static const auto records = [] {
+        std::map<std::string_view, const Type*> found;
+        for (auto* type : Type::Marked("Scheduled"))
+            for (auto& written : type->Find("Scheduled")->arguments) found[written.text] = type;
+        return found;
+    }();
+    service::FindMistakes(TypeOf<service::ScheduledFeature>, entry, tell);
+    FindMissingPictures(entry, tell);
+    FindMissingProducts(entry, tell);
+    bool canCome = true;
+    Json meta = entry["meta"];
+    try {
+        meta = MetaAt(0, name, entry).value_or(meta);
+    } catch (const std::invalid_argument& error) {
+        tell(error.what(), entry);
+        canCome = false;
+    }
+    const auto& type = entry["type"].Text();
+    const auto record = records.find(type);
+    if (record == records.end()) {
+        tell(fmt::format("there is no feature '{0}'; mark the record that reads its \"meta\" SCHEDULED(\"{0}\")", type),
+             entry["type"]);
+    } else if (!entry.Has("metaVersion")) {  // of an older version: the game lifts it
+        service::FindMistakes(*record->second, meta, tell);
+    }
+    return canCome;
+}
+
+// Players have one day of the story after the other, each until it ends.
+void CheckStory(const Json& entries, const Json& changes, const service::TellMistake& tell) {
+    const service::Schedule schedule(entries);
+    for (auto& [name, entry] : entries.Entries()) {
+        if (entry["type"].Text() != "vistel-release") continue;
+        if (const auto earlier = schedule.FindEarlier(name))
+            tell(fmt::format("{} doesn't open while {} is on: let that one end when it begins", name, *earlier),
+                 changes[changes.Has(name) ? name : *earlier]);
+    }
+}
+
+service::TellMistake TellIn(const std::string& file) {
+    return [file](const std::string& what, const Json& at) { LogError("{}:{}: {}", file, at.Line(), what); };
+}
+
 }  // namespace
 
 void CheckRecords() {
@@ -181,7 +208,7 @@ void CheckConfiguration() {
             LogError("{}.json:{}: {}", path, at.Line(), what);
         };
         if (const auto module = modules.find(name); module != modules.end()) {
-            FindMistakes(*module->second, settings, tell);
+            service::FindMistakes(*module->second, settings, tell);
         } else if (name != "Version") {
             tell(fmt::format("nobody reads a module '{}'", name), settings);
         }
@@ -189,31 +216,27 @@ void CheckConfiguration() {
 }
 
 void CheckSchedule() {
-    CheckSchedule("Schedule/schedule.json", ReadJson("Schedule/schedule").value_or(Json::Object{}));
+    const Json entries = ReadJson("Schedule/schedule").value_or(Json::Object{});
+    const auto tell = TellIn("Schedule/schedule.json");
+    bool canAllCome = true;
+    for (auto& [name, entry] : entries.Entries()) canAllCome &= CheckEvent(name, entry, tell);
+    if (canAllCome) CheckStory(entries, entries, tell);
 }
 
-void CheckSchedule(const std::string& file, const Json& entries) {
-    std::map<std::string_view, const Type*> records;
-    for (auto* type : Type::Marked("Scheduled"))
-        for (auto& name : type->Find("Scheduled")->arguments) records[name.text] = type;
-    for (auto& [_, entry] : entries.Entries()) {
-        if (entry.IsNull()) continue;  // taken out of a world
-        const auto tell = [&](const std::string& what, const Json& at) {
-            LogError("{}:{}: {}", file, at.Line(), what);
-        };
-        FindMistakes(TypeOf<service::ScheduledFeature>, entry, tell);
-        FindMissingPictures(entry, tell);
-        FindMissingProducts(entry, tell);
-        const auto& type = entry["type"].Text();
-        const auto record = records.find(type);
-        if (record == records.end()) {
-            tell(fmt::format("there is no feature '{0}'; mark the record that reads its \"meta\" SCHEDULED(\"{0}\")",
-                             type),
-                 entry["type"]);
-        } else if (!entry.Has("metaVersion")) {  // of an older version: the game lifts it
-            FindMistakes(*record->second, entry["meta"], tell);
+void CheckSchedule(const std::string& file, const Json& changes) {
+    const auto tell = TellIn(file);
+    FindDoubles(changes, tell);
+    bool canAllCome = true;
+    for (auto& [name, entry] : changes.Entries()) {
+        if (entry.IsNull()) continue;  // taken out
+        if (!CheckEvent(name, entry, tell)) {
+            canAllCome = false;
+        } else if (!MetaAt(Clock::UtcMilliseconds() / 1000, name, entry)) {
+            LogWarning("{}:{}: {} was over on {}", file, entry.Line(), name, entry["end"].Text());
         }
     }
+    const Json entries = service::WithChanges(service::PackagedFiles("Schedule/schedule"), changes);
+    if (canAllCome) CheckStory(entries, changes, tell);
 }
 
 void CheckView(const std::string& path, std::string_view source, const Object& view) {

@@ -11,7 +11,8 @@ namespace checker {
 void CheckRecords();        // of the classes themselves
 void CheckConfiguration();  // Configuration/configuration.json, by the modules' records
 void CheckSchedule();       // Schedule/schedule.json, by the records that read it
-void CheckSchedule(const std::string& file, const engine::Json& entries);  // also a world's own
+// A world's own, and what comes of both together. Throws where the service would refuse it.
+void CheckSchedule(const std::string& file, const engine::Json& changes);
 // Pictures and texts of a view; what it was made from tells the line.
 void CheckView(const std::string& path, std::string_view source, const engine::Object& view);
 

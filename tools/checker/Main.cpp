@@ -21,8 +21,6 @@
 #include "game/match3/Pieces.h"
 #include "game/story/Baking.h"
 #include "game/ui/Sprite.h"
-#include "service/Schedule.h"
-#include "service/Service.h"
 #include "tools/checker/Data.h"
 
 using namespace engine;
@@ -154,14 +152,12 @@ int CheckSchedule(const std::string& file) {
     int wrong = 0;
     EngineLog::SetTerminal(false);
     On written{EngineLog::Written, [&](const LogEntry& entry) {
-                   if (!IsError(entry)) return;
-                   fmt::print(stderr, "error: {}\n", entry.text);
-                   ++wrong;
+                   if (entry.type == LogType::Log) return;
+                   fmt::print(stderr, "{}: {}\n", IsError(entry) ? "error" : "warning", entry.text);
+                   wrong += IsError(entry);
                }};
     try {
-        const Json entries = Json::Parse(Files::Read(file).value_or(""), file);
-        checker::CheckSchedule(file, entries);
-        const service::Schedule whole(service::WithChanges(service::PackagedFiles("Schedule/schedule"), entries));
+        checker::CheckSchedule(file, Json::Parse(Files::Read(file).value_or(""), file));
     } catch (const std::exception& error) {
         LogError("{}", error.what());
     }

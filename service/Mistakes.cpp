@@ -1,0 +1,99 @@
+#include "service/Mistakes.h"
+
+#include "engine/base/Collections.h"
+#include "game/foundation/Schema.h"
+
+namespace service {
+
+using engine::Member;
+using engine::Type;
+using foundation::JsonException;
+using foundation::JsonSerializer;
+using Kind = Type::Kind;
+
+namespace {
+
+std::vector<const Member*> Keyed(const Type& type) {
+    auto members = type.Members();
+    std::erase_if(members, [](auto* member) { return !member->Find("Key"); });
+    return members;
+}
+
+// Where a record reads itself, or may be of a derived class, its members say little.
+bool DescribesItself(const Type& type, const Json& json) {
+    return type.GetKind() == Kind::Class && !Keyed(type).empty() && json.IsObject() && !json.Has("_type_");
+}
+
+// Such as an item that doesn't exist.
+bool IsAllowed(const Member& member, const Json& text) {
+    static std::map<const Member*, Json> known;
+    auto* mark = member.Find("SchemaEnum");
+    if (!text.IsText() || text.Text().empty() || (mark && mark->Number(1) != 0)) return true;
+    const auto [allowed, isNew] = known.try_emplace(&member);
+    if (isNew) allowed->second = foundation::AllowedTexts(member);
+    return allowed->second.IsNull() || engine::Contains(allowed->second.Items(), text);
+}
+
+// Empty if it can.
+std::string WhyUnreadable(const Type& type, const Json& json) {
+    try {
+        if (const auto value = type.Create()) JsonSerializer::DecodeValue(type, value.get(), json);
+        return {};
+    } catch (const JsonException& error) {
+        return error.what();
+    }
+}
+
+// A list or an object by itself: what is in it has its own turn.
+std::string WhyMisfit(const Type& type, const Json& json) {
+    const bool holdsMore = json.IsArray() || json.IsObject();
+    if (type.GetKind() == Kind::Text && holdsMore) return fmt::format("expected a text, found {}", json.KindName());
+    const Json alone = json.IsArray()    ? Json(Json::Array{})
+                       : json.IsObject() ? Json(Json::Object{})
+                                         : Json::Parse(json.Write());  // its line is told by the place
+    const std::string why = WhyUnreadable(type, alone);
+    return why.substr(why.empty() ? 0 : why.find(": ") + 2);  // "int: expected …"
+}
+
+void LookInto(const Type& type, const Json& json, const std::string& name, const TellMistake& tell) {
+    const Kind kind = type.GetKind();
+    if (kind == Kind::Optional || kind == Kind::Pointer) {
+        if (!json.IsNull()) LookInto(type.Element(), json, name, tell);
+        return;
+    }
+    if ((kind == Kind::Integer || kind == Kind::Real) && json.IsText() &&
+        json.Text().find_first_not_of("-.0123456789") != std::string::npos)
+        return tell(fmt::format("'{}' is no number", json.Text()), json);  // it would be read as 0
+    if (const std::string why = WhyMisfit(type, json); !why.empty())
+        return tell(fmt::format("{}: {}", name, why), json);
+    if (kind == Kind::List)
+        for (auto& item : json.Items()) LookInto(type.Element(), item, name, tell);
+    if (kind == Kind::Map)
+        for (auto& [key, value] : json.Entries()) LookInto(type.Element(), value, key, tell);
+    if (!DescribesItself(type, json)) return;
+    const auto members = Keyed(type);
+    for (auto& [key, value] : json.Entries()) {
+        const auto member = std::ranges::find_if(members, [&](auto* one) { return one->Find("Key")->Text() == key; });
+        if (member == members.end()) {
+            tell(fmt::format("{} has no '{}'", type.Name(), key), value);
+        } else if (!IsAllowed(**member, value)) {
+            tell(fmt::format("{}: there is no '{}'", key, value.Text()), value);
+        } else {
+            LookInto(*(*member)->type, value, key, tell);
+        }
+    }
+}
+
+}  // namespace
+
+void FindMistakes(const Type& type, const Json& json, const TellMistake& tell) {
+    bool isRight = true;
+    LookInto(type, json, std::string(type.Name()), [&](const std::string& what, const Json& at) {
+        isRight = false;
+        tell(what, at);
+    });
+    if (!isRight) return;
+    if (const std::string why = WhyUnreadable(type, json); !why.empty()) tell(why, json);
+}
+
+}  // namespace service
