@@ -89,6 +89,7 @@ struct Baker {
                                          {"area", name},
                                          {"position", Json::Array{foot.x, foot.y, foot.z}},
                                          {"seenAt", ToJson(SeenAtMost(prop->GetObject()))},
+                                         {"isFree", prop->isFree},
                                          {"variations", variations}});
             own.push_back(IdOf(*prop));
         }

@@ -71,6 +71,7 @@ struct PropInfo {
     FIELD() std::string area;
     FIELD() Vec3 position{0, 0, 0};  // where it stands, and what is seen of it: known also while its place is not there
     FIELD() Rect seenAt;
+    FIELD() bool isFree = false;  // the player builds it whenever he likes; see MapProp
     FIELD() std::vector<PropVariationInfo> variations;
     const PropVariationInfo* GetVariation(int id) const;
     const PropVariationInfo* GetFirstPickableVariation(std::string_view theme = {}) const;

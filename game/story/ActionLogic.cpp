@@ -29,9 +29,15 @@ Routine<> ActionsRunner::Logic(MapAction& action) { co_await logics.Run(action, 
 
 Routine<> ActionsRunner::RunActions(std::vector<MapAction*> actions) {
     wasSkipped = isSkipOpen = context->IsSkipping = false;
-    OnExit done{[this] { EndAll(); }};
+    skipping.Begin(*this);
+    OnExit done{[this] {
+        EndAll();
+        skipping.End(*this);
+    }};
     {
-        On skip{events.SkipClicked, [this] { Skip(); }};
+        On skip{events.SkipClicked, [this] {
+                    if (skipping.IsInnermost(*this)) Skip();
+                }};
         for (auto* action : actions) {
             const auto custom = events.CheckForCustomSkipMapActionCriteria(*action);
             if (custom == CustomSkipMapActionOption::SkipIfPossible) Skip();

@@ -19,6 +19,8 @@ class IMapController;
 
 namespace story {
 
+class ActionsRunner;
+
 // One run of a task.
 class TaskRunContext {
 public:
@@ -71,7 +73,8 @@ private:
     std::unordered_map<const Type*, Logic> logics;
 };
 
-// Whether the player may skip now; the skip button listens.
+// Whether the player may skip now; the skip button listens. A scene that he has chosen is a run of its own within the task's:
+// then he skips only that.
 class SkipController {
 public:
     Event<> SkippabilityChanged;
@@ -82,8 +85,12 @@ public:
     void SetIsHidden(bool hidden) {  // by the task itself
         if (std::exchange(isHidden, hidden) != hidden) SkippabilityChanged.Raise();
     }
+    void Begin(const ActionsRunner& run) { runs.push_back(&run); }
+    void End(const ActionsRunner& run) { std::erase(runs, &run); }
+    bool IsInnermost(const ActionsRunner& run) const { return runs.back() == &run; }
 
 private:
+    std::vector<const ActionsRunner*> runs;
     bool canSkip = true, isHidden = false;
 };
 

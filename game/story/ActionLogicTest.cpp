@@ -129,3 +129,30 @@ TEST_F(ActionsRunnerTest, AWriterStartsInTheMiddle) {
     EXPECT_EQ(fmt::format("{}", fmt::join(log, " ")), "walk walk walk walk walk. build.");
     EXPECT_FALSE(context->IsSkipping);
 }
+
+TEST_F(ActionsRunnerTest, WhoSkipsASceneWithinATaskIsAskedWhatItAsksAndSeesTheRestOfTheTask) {
+    auto scene = engine::Template::Make("Scene");
+    std::vector<MapAction*> its;
+    const auto add = [&]<class T>(T& action, const char* name) {
+        action.name = name;
+        action.frames = 3;
+        its.push_back(&action);
+    };
+    add(scene->Root().Add<MapActionCount>(), "talk");
+    add(scene->Root().Add<MapActionBuild>(), "build");
+    add(scene->Root().Add<MapActionAsk>(), "which");
+    const auto within = std::make_shared<TaskRunContext>(scene->Root().Add<MapTask>(), info, map);
+    ActionsRunner inner(within, logics, events, skipping);
+    MapActionLogicRegistry outer;
+    outer.Add<MapActionAsk>([&](auto&) { return inner.RunActions(its); });
+    outer.Add<MapActionCount>([this](auto& action, auto& run) { return Count(action, run); });
+    Add<MapActionAsk>("scene", 1);
+    Add<MapActionCount>("thanks", 2);
+    ActionsRunner task(context, outer, events, skipping);
+    Fiber playing{FiberBucket::Manual};
+    playing.Start(task.RunActions(actions));
+    playing.Step();
+    events.SkipClicked.Raise();
+    for (int i = 0; i < 20 && playing.Step(); ++i) continue;
+    EXPECT_EQ(fmt::format("{}", fmt::join(log, " ")), "talk talk. build. which which which. thanks thanks.");
+}

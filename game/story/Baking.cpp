@@ -215,7 +215,7 @@ void CheckArrivals(Bundle& manifest, const Baker& baker) {
 
 // What it leaves behind; see StoryProps.h.
 Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
-    Json changes{Json::Array{}}, places{Json::Array{}};
+    Json changes{Json::Array{}}, places{Json::Array{}}, questions{Json::Array{}};
     float darkness = -1;
     Json theme;
     for (auto* action : task.GetActions()) {
@@ -223,13 +223,15 @@ Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
         darkness = action->Darkness().value_or(darkness);
         if (auto its = action->Theme()) theme = *its;
     }
+    for (auto* asked : task.GetActionsOfType<MapActionStoryChoices>())
+        questions.Append(Json::Object{{"StorylineId", asked->choiceStoryLineId}, {"Chapter", asked->choiceChapter}});
     if (auto stage = baker.maps.stages.find(info.MapId); stage != baker.maps.stages.end())
         for (auto& [line, at] :
              FindPlaces(task, stage->second, baker.maps.files.at("PropsDatabase.json"), baker.people))
             places.Append(Json::Object{{"line", line}, {"at", Json::Array{at.x, at.y}}});
     return Json::Object{{"taskId", info.ID},      {"storylineId", info.StorylineId},  {"chapter", info.Chapter},
                         {"propChanges", changes}, {"darknessModification", darkness}, {"lightingTheme", theme},
-                        {"places", places}};
+                        {"places", places},     {"questions", questions}};
 }
 
 std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, Baker& baker) {

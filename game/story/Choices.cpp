@@ -15,6 +15,7 @@
 #include "game/map/Pictures.h"
 #include "game/map/Speakers.h"
 #include "game/story/StoryController.h"
+#include "game/story/StoryProps.h"
 #include "game/story/StoryScreens.h"
 #include "game/story/Storylines.h"
 #include "game/ui/Button.h"
@@ -25,11 +26,21 @@
 namespace story {
 
 StoryChoices::StoryChoices(const Services& services)
-    : on(services), ended(on.runner.TaskWillEnd, [this] {
-          changing.clear();
-          for (auto* task : std::exchange(chosen, {}))
-              on.storylines.GetStorylineForTask(*task).CompleteTask(*task, false);
-      }) {
+    : on(services),
+      ending(on.runner.TaskWillEnd,
+             [this] {
+                 changing.clear();
+                 for (auto* task : chosen) on.storylines.GetStorylineForTask(*task).CompleteTask(*task, false);
+             }),
+      ended(on.events.TaskEnded,
+            [this](auto& task) {
+                std::set<StorylineChapter> answered;
+                const auto taken = std::exchange(chosen, {});
+                for (auto* one : taken) answered.insert({one->StorylineId, one->Chapter});
+                AnswerAll(task, answered);
+                for (auto* one : taken) AnswerAll(*one, answered);
+            }),
+      began(on.storylines.StorylinesInitialized, [this] { CatchUp(); }) {
     on.logics.Add<MapActionMultiTap>([this](auto& action, auto& run) { return MultiTap(&action, &run); });
     on.logics.Add<MapActionStoryChoices>([this](auto& action, auto& run) { return Choose(&action, &run); });
 }
@@ -236,7 +247,44 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     const int* index = std::any_cast<int>(&answer);
     auto* taken = choices[index ? std::clamp(*index, 0, static_cast<int>(choices.size()) - 1) : 0];
     chosen.push_back(taken);  // also if he leaves before its scene is over
+    OnTerminate cut{[=, this] { on.garden.ApplyPropStateForTask(*taken); }};
     if (!co_await on.runner.RunWithinTask(taken, run->Map)) std::erase(chosen, taken);
+}
+
+// ---- Whoever was not asked ----
+
+bool StoryChoices::IsAnswered(const StorylineChapter& question) const {
+    auto& story = on.storylines.GetStorylineByIdentifier(question.StorylineId);
+    return std::ranges::any_of(story.TasksOf(question.Chapter), [&](auto* task) {
+        return task->ActionType == TaskType::Default && story.IsTaskCompleted(task->ID);
+    });
+}
+
+// Or what he has said to it before.
+const ITaskInfo* StoryChoices::TakeFirst(const StorylineChapter& question) const {
+    auto& story = on.storylines.GetStorylineByIdentifier(question.StorylineId);
+    const bool isAnswered = IsAnswered(question);
+    for (auto* task : story.TasksOf(question.Chapter)) {
+        if (task->ActionType != TaskType::Default || story.IsTaskCompleted(task->ID) != isAnswered) continue;
+        if (story.CurrentChapter() < question.Chapter) story.GotoChapter(question.Chapter);
+        if (!isAnswered) story.CompleteTask(*task, false);
+        on.garden.ApplyPropStateForTask(*task);
+        return task;
+    }
+    return nullptr;
+}
+
+void StoryChoices::AnswerAll(const ITaskInfo& task, std::set<StorylineChapter>& answered) const {
+    for (auto& question : on.garden.QuestionsOf(task))
+        if (on.storylines.DoesStorylineExist(question.StorylineId) && answered.insert(question).second)
+            if (auto* taken = TakeFirst(question)) AnswerAll(*taken, answered);
+}
+
+// He has begun on a later day, or an earlier version of the game did not answer for him.
+void StoryChoices::CatchUp() const {
+    for (auto* story : on.storylines.GetAllStorylines())
+        for (auto& question : on.garden.QuestionsBehind(*story))
+            if (on.storylines.DoesStorylineExist(question.StorylineId) && !IsAnswered(question)) TakeFirst(question);
 }
 
 }  // namespace story

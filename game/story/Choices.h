@@ -8,7 +8,8 @@
 //
 //     StoryChoices from=Cake question="What becomes of the cake?"   # the titles of the tasks in Story_Cake_01; the chosen one plays at once
 //
-// What was chosen stands in the record of that storyline. What the garden shall remember of it, the chosen task does to it.
+// What was chosen stands in the record of that storyline. What the garden shall remember of it, the chosen task does to it. For
+// whoever was not asked, since he finished a whole day or left, the first choice counts.
 
 #include "game/story/Actions.h"
 
@@ -26,9 +27,11 @@ namespace story {
 
 class DialogPlayer;
 class MapActionLogicRegistry;
+class StoryProps;
 class StoryScreens;
 class StorylineProgressionCollection;
 class TaskRunner;
+struct StoryEvents;
 
 enum class MultiTapCondition { AllCorrectMustBeTapped, OneCorrectMustBeTapped };
 
@@ -123,6 +126,8 @@ public:
         StoryScreens& screens;
         StorylineProgressionCollection& storylines;
         TaskRunner& runner;
+        StoryEvents& events;
+        StoryProps& garden;
     };
     explicit StoryChoices(const Services& services);
 
@@ -131,10 +136,14 @@ private:
     Routine<> Answer(const SingleTapInfo* tap, TaskRunContext* run);
     Routine<> Change(TapChangePropInfo change, TaskRunContext run) const;
     Routine<> Choose(const MapActionStoryChoices* action, TaskRunContext* run);
+    bool IsAnswered(const StorylineChapter& question) const;
+    const ITaskInfo* TakeFirst(const StorylineChapter& question) const;
+    void AnswerAll(const ITaskInfo& task, std::set<StorylineChapter>& answered) const;
+    void CatchUp() const;
     const Services on;
     std::vector<const ITaskInfo*> chosen;  // they count as soon as the task is over that has asked
     std::vector<Fiber> changing;           // what found places change; the task goes on meanwhile
-    On ended;
+    On ending, ended, began;
 };
 
 }  // namespace story

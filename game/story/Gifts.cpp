@@ -4,6 +4,7 @@
 #include "game/feature/RewardGiver.h"
 #include "game/feature/RewardTrack.h"
 #include "game/persistence/UserSettings.h"
+#include "game/story/StartChapter.h"
 
 namespace story {
 
@@ -77,7 +78,8 @@ void StoryRewards::TakeBackWhatWasPaidTwice() {
     auto& story = *settings.GetSettings<MainStorylinePersistableState>();
     const float from = std::exchange(story.PaidTwiceFrom, 0.f), upTo = std::exchange(story.PaidTwiceUpTo, 0.f);
     if (upTo == 0) return;
-    for (int chapter = static_cast<int>(from); static_cast<float>(chapter) < upTo; ++chapter)
+    const int first = settings.GetSettings<StartChapterPersistableState>()->Chapter;  // 0 is no day
+    for (int chapter = std::max(static_cast<int>(from), first); static_cast<float>(chapter) < upTo; ++chapter)
         for (auto* gift : GetRewardsForChapter({StorylineDatabase::Main, chapter}))
             if (const float place = gift->NormalizedProgression + static_cast<float>(chapter);
                 place > from && place <= upTo)

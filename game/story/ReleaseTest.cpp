@@ -132,19 +132,40 @@ TEST(GiftsTest, EachGiftOfADayIsGivenOnceItsPartOfTheTasksIsDone) {
     EXPECT_EQ(coins, (std::vector{0, 11, 11, 11, 11, 111, 111}));
     EXPECT_EQ(visible, (std::vector{3, 3, 1, 1, 1, 1, 1}));
 
-    auto& settings = game.Get<persistence::UserSettings>();
-    auto& mine = *settings.GetSettings<MainStorylinePersistableState>();
-    MainStorylinePersistableState there = mine, last = mine;
-    last.LastClaimedReward = 1.25f;  // the first
-    there.LastClaimedReward = 1.4f;  // and the second
-    mine.MergeFromOther(there, &last);
-    for (int times = 0; times < 2; ++times) {
-        settings.SettingsSynced.Raise();
-        EXPECT_EQ(inventory.Coins() - before, 101) << "what both phones have given goes once";
-    }
-
     const IStoryRewardDefinition slice;
     gifts.RegisterStorylineRewardsGetter("Cake", [&](int) { return StoryRewards::Gifts{&slice}; });
     EXPECT_EQ(gifts.GetRewardsForChapter({"Cake", 1}), StoryRewards::Gifts{&slice});
     EXPECT_EQ(gifts.GetRewardsForChapter({"Main", 1}).size(), 3);
+}
+
+TEST(GiftsTest, WhatTwoPhonesHaveGivenIsTakenBackOnceAndNothingElse) {
+    struct Both {
+        float last, there;
+        int began, coins;
+    };
+    for (auto [last, there, began, coins] : {Both{1.25f, 1.4f, 1, 10},  // the first was given before
+                                             {0, 1.4f, 1, 11},          // none was
+                                             {0, 3.4f, 3, 11}}) {       // nor could he play the first two days
+        SCOPED_TRACE(fmt::format("from {} to {}, begun on day {}", last, there, began));
+        TestGame game;
+        game.Configure(R"({"StoryConfig": {"Rewards": [], "DefaultRewards": [
+            {"Rule": "Odd", "Chapter Progression": 0.2, "Items": [{"Type": "Coin", "Amount": 1}]},
+            {"Rule": "Odd", "Chapter Progression": 0.3, "Items": [{"Type": "Coin", "Amount": 10}]},
+            {"Rule": "Even", "Chapter Progression": 1, "Items": [{"Type": "Coin", "Amount": 100}]}]}})");
+        game.Get<StoryRewards>();
+        auto& inventory = game.Get<economy::InventoryService>();
+        constexpr int before = 1000;
+        inventory.Set(economy::InventoryItem::Coin, before, std::nullopt);
+        auto& settings = game.Get<persistence::UserSettings>();
+        settings.GetSettings<StartChapterPersistableState>()->Chapter = began;
+        auto& mine = *settings.GetSettings<MainStorylinePersistableState>();
+        MainStorylinePersistableState other, both;
+        both.LastClaimedReward = last;
+        mine.LastClaimedReward = other.LastClaimedReward = there;
+        mine.MergeFromOther(other, &both);
+        for (int times = 0; times < 2; ++times) {
+            settings.SettingsSynced.Raise();
+            EXPECT_EQ(before - inventory.Coins(), coins);
+        }
+    }
 }

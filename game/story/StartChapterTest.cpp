@@ -43,6 +43,7 @@ TEST_F(StartChapterTest, ANewPlayerBeginsThereAndIsNotTold) {
     Open(3);
     EXPECT_EQ(Main().CurrentChapter(), 3);
     EXPECT_FALSE(HasPlaces());
+    EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin("Cake"), 1) << "it was kept for Odrin on the first day";
     const auto& start = game.Get<StartChapter>();
     EXPECT_EQ(start.First(), 3);
     EXPECT_EQ(start.WithoutDay("Day 3", "Tag 3"), "");

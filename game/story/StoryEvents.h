@@ -53,7 +53,7 @@ struct TaskRunEvents {
     Event<TaskRunContext&> TaskSkipped;
     Event<TaskRunContext&, const MapAction*, bool> TaskSkippedToAction;  // the last says: to the end of the task
     Event<const TaskRunEndedInfo&> ActionsEnded;  // just before the hooks, which may take their time
-    HookList<TaskRunEndedInfo> TaskRunEnded;      // not all are called if a skip also ends the task around it
+    HookList<TaskRunEndedInfo> TaskRunEnded;      // not all are called if the task around it is left
 
     // How a flow that plays a task only in part decides on each action.
     std::function<CustomSkipMapActionOption(const MapAction&)> CustomSkipMapActionCriteria;

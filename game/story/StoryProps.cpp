@@ -134,6 +134,18 @@ std::vector<TaskPropChange> StoryProps::ChangesOf(const ITaskInfo& info) const {
     return task ? task->propChanges : std::vector<TaskPropChange>();
 }
 
+std::vector<StorylineChapter> StoryProps::QuestionsOf(const ITaskInfo& info) const {
+    auto database = assets.LoadAsset<TaskPropInfoDatabase>();
+    auto* task = database ? database->Find(info.ID) : nullptr;
+    return task ? task->questions : std::vector<StorylineChapter>();
+}
+
+std::vector<StorylineChapter> StoryProps::QuestionsBehind(const StorylineProgression& story) const {
+    std::vector<StorylineChapter> all;
+    for (auto* task : PlayedTasks(story)) all.insert(all.end(), task->questions.begin(), task->questions.end());
+    return all;
+}
+
 void StoryProps::ApplyPropStateForTask(const ITaskInfo& info) {
     auto tasks = assets.LoadAsset<TaskPropInfoDatabase>();
     auto database = assets.LoadAsset<map::PropsDatabase>();
@@ -143,7 +155,8 @@ void StoryProps::ApplyPropStateForTask(const ITaskInfo& info) {
     props.NotifyPropStateChanged();
 }
 
-bool StoryProps::ResetUnbuilt(const std::map<std::string, const TaskPropChange*>& built) {
+bool StoryProps::ResetUnbuilt(const std::map<std::string, const TaskPropChange*>& built,
+                              const map::PropsDatabase& things) {
     bool isChanged = false;
     const auto database = assets.LoadAsset<TaskPropInfoDatabase>();
     const auto infos = assets.LoadAsset<TaskInfoDatabase>();
@@ -153,9 +166,13 @@ bool StoryProps::ResetUnbuilt(const std::map<std::string, const TaskPropChange*>
         return task.storylineId != StorylineDatabase::Main && infos->DoesTaskExist(task.taskId) &&
                infos->GetTaskInfo(task.taskId).ActionType == TaskType::Intro;
     };
+    const auto isHisToBuild = [&](const std::string& id) {
+        auto* thing = things.GetProp(id);
+        return thing && thing->isFree;
+    };
     for (auto& task : database->tasks)
         for (auto& change : task.propChanges)
-            if (!isBesideStory(task) && !built.contains(change.propID))
+            if (!isBesideStory(task) && !built.contains(change.propID) && !isHisToBuild(change.propID))
                 isChanged |= props.ForgetPropSkin(change.propID);
     return isChanged;
 }
@@ -177,7 +194,7 @@ void StoryProps::EnsureAllUnlockedPropsArePickable(const std::vector<StorylinePr
                     isChanged = true;
                 }
             }
-    isChanged |= ResetUnbuilt(latest);
+    isChanged |= ResetUnbuilt(latest, *database);
     for (auto& [id, change] : latest) {
         auto* prop = database->GetProp(id);
         if (!prop) continue;

@@ -17,6 +17,7 @@ struct TaskPropInfo {
     FIELD() float darknessModification = -1;           // -1: it leaves the hour alone
     FIELD() std::optional<std::string> lightingTheme;  // likewise, the colours of the light; empty: the usual ones
     FIELD() std::vector<StagedPlace> places;
+    FIELD() std::vector<StorylineChapter> questions;  // among whose tasks the player chooses
 };
 class ASSET() TaskPropInfoDatabase : public engine::DataAsset {
 public:
@@ -43,6 +44,8 @@ public:
     void ResetPropStateForStorylineProgress(const StorylineProgression& story);  // his choices go first
     void ApplyPropStateForTask(const ITaskInfo& task);
     std::vector<TaskPropChange> ChangesOf(const ITaskInfo& task) const;
+    std::vector<StorylineChapter> QuestionsOf(const ITaskInfo& task) const;
+    std::vector<StorylineChapter> QuestionsBehind(const StorylineProgression& story) const;  // of all that is completed
 
     struct Light {
         float darkness = 0;
@@ -52,12 +55,12 @@ public:
     Light LightAfter(const ITaskInfo& task, const StorylineProgression& story) const;
 
     // At a start. Whatever the player could choose shows something that he may choose, and has all looks he has earned. What
-    // he has chosen in a task that was lost on its way is not built yet.
+    // he has chosen in a task that was lost on its way is not built yet; what he builds himself is.
     void EnsureAllUnlockedPropsArePickable(const std::vector<StorylineProgression*>& stories);
 
 private:
     std::vector<const TaskPropInfo*> PlayedTasks(const StorylineProgression& story) const;
-    bool ResetUnbuilt(const std::map<std::string, const TaskPropChange*>& built);
+    bool ResetUnbuilt(const std::map<std::string, const TaskPropChange*>& built, const map::PropsDatabase& things);
     bool Apply(const TaskPropInfo& task, const map::PropsDatabase& database);
     const map::PropVariationInfo* Shown(const map::PropInfo& prop) const;
     void LetOthersFollow(const map::PropChangeInfo& change);

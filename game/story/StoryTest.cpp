@@ -343,7 +343,6 @@ TEST_F(StoryTest, WhoLeavesSeesTheSameAsWhoWatches) {
         screen->MainScreenAcquired.Raise();
         if (screen->IsStoryInProgress()) return true;  // already the next one
         AwaitLight();
-        watched.erase("Cake");  // he has not said what becomes of it
         EXPECT_EQ(Differences(watched, Look()), "") << "leaves " << task.ID << " after " << begun << " actions";
         return true;
     });
@@ -624,6 +623,19 @@ TEST_F(StoryTest, WhatHeHasDecidedHoldsIfHeLeavesBeforeItHasPlayed) {
     game.Frames(1);
     Kill();
     EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin("Cake"), 1) << "under glass";
+}
+
+TEST_F(StoryTest, WhatHeBuildsWithoutATaskIsStillThereAtTheNextStart) {
+    OpenDay(2);
+    std::map<std::string, int> chosen;
+    for (auto& thing : game.Get<content::IVistelAssetLoader>().LoadAsset<map::PropsDatabase>()->props)
+        if (thing.isFree) chosen[thing.id] = thing.GetFirstPickableVariation()->id;
+    ASSERT_TRUE(chosen.contains("Sofa")) << "a task of the sixth day asks about it, too";
+    chosen["TreeHouse"] = -1;  // that is the story's: its task was lost on its way
+    for (auto& [thing, look] : chosen) game.Get<map::PropsModel>().SetPropSkin(thing, std::max(look, 1));
+    game.Frames(1);
+    Kill();
+    for (auto& [thing, look] : chosen) EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin(thing), look) << thing;
 }
 
 // With the names that he has given, in the real fonts.

@@ -94,8 +94,8 @@ struct ITaskInfo {
 };
 
 struct StorylineChapter {
-    std::string StorylineId;
-    int Chapter = 0;
+    FIELD() std::string StorylineId;
+    FIELD() int Chapter = 0;
     friend auto operator<=>(const StorylineChapter&, const StorylineChapter&) = default;
 };
 // "Chapter 05", or "Wedding Chapter 05" in another storyline than the main one: what translators see of a text's place.

@@ -103,6 +103,7 @@ TEST_F(WholeDayTest, WhoFinishesItHasAllButTheLastTaskForTheirStars) {
         EXPECT_EQ(Main().CurrentChapter(), 1);
         EXPECT_EQ(Main().GetActiveTasks(), std::vector{Main().AllTasks().back()});
         EXPECT_TRUE(Day().GetTasks().empty());
+        EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin("Cake"), 1) << "nobody has asked him what becomes of it";
     }
 }
 
@@ -134,7 +135,7 @@ TEST_F(WholeDayTest, WhereverHeLosesTheGameEachTaskIsPaidAndDoneOrOpenAndFree) {
 TEST_F(WholeDayTest, WhoLocksThePhoneAtItsEndFindsTheMorningTheNextDay) {
     Enter();
     auto left = Begin(DayShow::NoStoryOrCustomization).size();
-    On done{game.Get<StoryEvents>().TaskCompleted, [&](auto&) { --left; }};
+    On done{game.Get<StoryEvents>().TaskCompleted, [&](auto& task) { left -= task.StorylineId == "Main"; }};
     while (left > 0) game.Frames(1);
     game.Frames(2);
     map::MapLighting::SetDarkness(1);
