@@ -5,7 +5,7 @@
 //     struct CONFIG("LivesConfig") LivesConfig { KEY("LifeRegenerationTime") int LifeRegenerationTime = 1800; };
 //
 //     ConfigGetter<LivesConfig> config = configuration.GetConfiguration<LivesConfig>();    // keep the getter,
-//     if (lives < config->MaxLives) …                                                      // and read at each use
+//     if (seconds >= config->LifeRegenerationTime) …                                       // and read at each use
 //
 // The built-in values lie in assets/resources/Configuration/configuration.list, a file for each module. What the server
 // sends replaces whole modules and is kept on the device, until a new version of the application comes or a start did
