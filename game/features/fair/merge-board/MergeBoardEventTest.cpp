@@ -2062,6 +2062,19 @@ TEST_F(MergeBoardEventTest, TheStallsFirstGiftIsPointedAtUntilItIsTaken) {
     EXPECT_FALSE(tutorials.IsOnScreen());
 }
 
+TEST_F(MergeBoardEventTest, OnTheLastDayTheStallSaysThatThingsStayAtTheFair) {
+    JoinAsOldHand();
+    game.Play("wait 1\ntap shop\nuntil MergeShopView");
+    const auto says = [&] {
+        game.Frames(2);
+        const auto* note = game.View<MergeShopView>()->GetObject().FindAnywhereBelow("lastDay");
+        return note && note->IsActive();
+    };
+    EXPECT_FALSE(says());
+    Schedule(oneDay - 60);
+    EXPECT_TRUE(says());
+}
+
 TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {
     game.Away(60);
     auto& store = game.Get<store::StoreSystem>().store;  // from the start on
