@@ -986,6 +986,36 @@ TEST_F(MergeBoardEventTest, NoLessonAsksForWhatSomebodyIsWaitingFor) {
     EXPECT_TRUE(view.lesson->IsActive());
 }
 
+TEST_F(MergeBoardEventTest, WhoTouchesSomethingElseIsToldOfWebsAtHisNextVisit) {
+    SetOrders({{.Person = "Odrin", .Goals = {{"Tea8"}}, .CanBeLooped = true}});
+    auto* view = &JoinAsOldHand();
+    const auto isTaught = [&] {
+        game.Seconds(3);
+        return view->lesson->IsActive();
+    };
+    const auto learnt = [&] {
+        return Contains(view->Game()->BasicData().TutorialsData.PlayedSequences, std::string("web"));
+    };
+    std::erase(view->Game()->BasicData().TutorialsData.PlayedSequences, "web");
+    const auto hint = view->Game()->FindHint();
+    const PiecePtr sprout = view->Game()->HandleInput({hint->OnePiece->At, hint->OtherPiece->At, true}).Made;
+    EXPECT_TRUE(isTaught());
+    const PiecePtr shed = view->Game()->FindSpawner("Shed");
+    for (int i = 0; i < 2; ++i) view->Game()->HandleInput({shed->At, shed->At});
+    EXPECT_FALSE(isTaught()) << "who wants to go on may";
+    EXPECT_FALSE(learnt());
+    view->CloseClicked();
+    game.Seconds(2);
+    view = &ComeBack();
+    EXPECT_TRUE(isTaught());
+    for (auto& piece : view->Game()->GetBoard().Pieces())
+        if (piece->Id() == "Rose2" && view->Game()->GetBoard().Get(piece->At, Layer::Top) &&
+            view->Game()->HandleInput({sprout->At, piece->At, true}).Type == MergeInputResultType::Merge)
+            break;
+    EXPECT_FALSE(isTaught());
+    EXPECT_TRUE(learnt());
+}
+
 TEST_F(MergeBoardEventTest, WhoLeavesSeesTheBoardUntilTheNextScreenCoversIt) {
     const Handle<MergeGameView> view = &JoinAsOldHand();
     game.Seconds(2);
