@@ -223,6 +223,7 @@ void MergeGameView::End() {
     if (!game) return;
     subscriptions.clear();
     serving.Terminate();
+    servedNext = nullptr;
     leaving.Terminate();
     floating.clear();
     pointing.Terminate();
@@ -263,6 +264,7 @@ void MergeGameView::Refresh() {
 
 void MergeGameView::Update() {
     if (!game) return;
+    if (servedNext && serving.IsTerminated()) StartServing(std::exchange(servedNext, nullptr));
     untilRefresh -= engine::Clock::FrameTime();
     if (untilRefresh > 0 || !serving.IsTerminated()) return;
     untilRefresh = 0.5f;  // waits and prices go by the clock
@@ -307,15 +309,44 @@ Place PlaceOf(Handle<Object> object) {
     return [=] { return object ? object->transform.Position() : Vec3(0); };
 }
 
-// Above all that it is about, or below it, or between; never over what people ask for.
+// Bubbles that fly away, and what somebody would eat.
+std::vector<float> MergeGameView::HeightsOfNeeded() const {
+    std::set<std::string> food;
+    for (auto& piece : game->GetBoard().Pieces())
+        if (piece->Consumer() && !game->GetBoard().IsCovered(piece->At))
+            for (auto& missing : MissingFood(*piece)) food.insert(missing.Piece);
+    std::vector<float> heights;
+    for (auto& piece : game->GetBoard().Pieces()) {
+        const bool isFood = food.contains(piece->Id()) && game->CanMove(*piece);
+        if (isFood || (piece->Bubble && !piece->Bubble->ShouldWaitUntilBought))
+            heights.push_back(board->WorldPosition(piece->At).y);
+    }
+    return heights;
+}
+
+// Above all that it is about, or below it, or between; from there as far as it must go to hide the least of what else is
+// needed. Never over what people ask for.
 float MergeGameView::HeightOfLesson(float from, float to) const {
     const float middle = board->GetTransform().Position().y;
     const float reach = ui::GetElementSize(board->GetObject()).y / 2 - 70;
     const auto onBoard = [&](float height) { return std::clamp(height, middle - reach, middle + reach); };
     const float below = onBoard(std::min(from, to) - 190), above = onBoard(std::max(from, to) + 190);
     const std::array places{from > middle ? below : above, from > middle ? above : below, (from + to) / 2};
-    return std::ranges::max(
+    const float best = std::ranges::max(
         places, {}, [&](float height) { return std::round(std::min(std::abs(height - from), std::abs(height - to))); });
+
+    const std::vector<float> needed = HeightsOfNeeded();
+    const float apart = 58 + VisualMergeBoard::cell / 2 * board->WorldScale();
+    const auto hidden = [&](float height) {
+        return std::ranges::count_if(needed, [&](float one) { return std::abs(one - height) < apart; });
+    };
+    float chosen = best;
+    for (float way = 0; way <= 2 * reach; way += 5)
+        for (float height : {best - way, best + way}) {
+            const bool isFree = std::abs(height - from) >= apart && std::abs(height - to) >= apart;
+            if (isFree && onBoard(height) == height && hidden(height) < hidden(chosen)) chosen = height;
+        }
+    return chosen;
 }
 void MergeGameView::ShowLesson(const std::string& text, Place from, Place to) {
     lesson->SetActive(true);
@@ -431,8 +462,14 @@ void MergeGameView::ShowBought(const PiecePtr& piece) {
 
 void MergeGameView::ServeClicked(ui::UIEvent event) {
     const auto index = static_cast<size_t>(event.id);
-    if (!game || board->Locks > 0 || !serving.IsTerminated() || index >= objectives.size()) return;
-    if (objectives[index]->Objective && !objectives[index]->IsLeaving) serving.Start(Serve(objectives[index]));
+    if (!game || index >= objectives.size()) return;
+    if (serving.IsTerminated())
+        StartServing(objectives[index]);
+    else if (!objectives[index]->IsLeaving)
+        servedNext = objectives[index];
+}
+void MergeGameView::StartServing(Handle<ObjectiveView> slot) {
+    if (board->Locks == 0 && slot->Objective && !slot->IsLeaving) serving.Start(Serve(slot));
 }
 
 // It is done and paid at once; then the player sees it.

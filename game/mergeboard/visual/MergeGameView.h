@@ -163,8 +163,10 @@ protected:
 
 private:
     void Handled(const MergeInputResult& result);
+    void StartServing(Handle<ObjectiveView> slot);
     Routine<> Serve(Handle<ObjectiveView> slot);
     Routine<> SeeOff(Handle<ObjectiveView> slot);
+    std::vector<float> HeightsOfNeeded() const;
     float HeightOfLesson(float from, float to) const;
     Routine<> ScaleLesson(float to, float duration);
     Routine<> MoveFinger(Place start, Place end);
@@ -173,7 +175,8 @@ private:
     MergeGame* game = nullptr;
     std::vector<On> subscriptions;
     Fiber serving, pointing, explaining;
-    std::list<Fiber> floating;  // messages, the oldest first
+    Handle<ObjectiveView> servedNext;  // tapped meanwhile
+    std::list<Fiber> floating;         // messages, the oldest first
     FiberRunner leaving;
     float untilRefresh = 0;
     int messagesInARow = 0;

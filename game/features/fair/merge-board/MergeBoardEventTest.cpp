@@ -905,6 +905,31 @@ TEST_F(MergeBoardEventTest, ALessonHidesNothingThatItIsAbout) {
     }
 }
 
+TEST_F(MergeBoardEventTest, ALessonHidesNothingThatIsNeededMeanwhile) {
+    auto& view = JoinAsOldHand();
+    Board& board = view.Game()->GetBoard();
+    for (Coord at : board.Cells())
+        while (const auto cover = board.CoverOf(at)) board.Remove(cover);
+    for (int i = 0; i < board.Rows() * board.Rows(); ++i) {
+        const Coord from{3, i % board.Rows()}, at{1, i / board.Rows()};
+        board.Remove(board.Get(at), false);
+        board.Create("Rose5", at);
+        const PiecePtr bubble = board.Create("Bubble", at, {std::make_shared<BubbleRuntimeState>()});
+        view.ShowLesson("", PlaceOf(view.board, from));
+        for (Coord seen : {from, at})
+            EXPECT_GT(std::abs(view.lesson->transform.Position().y - view.board->WorldPosition(seen).y), 85) << i;
+        board.Remove(bubble);
+        board.Remove(board.Get(at));
+    }
+    const PiecePtr sheep = Put(view, "Sheep");
+    const std::array food{Put(view, "Rose2"), Put(view, "Fruit2")};
+    for (int row = 0; row < board.Rows(); ++row) {
+        board.SwapMainPieces(food[0]->At, {3, row});
+        view.ShowLesson("", PlaceOf(view.board, sheep->At));
+        EXPECT_GT(std::abs(view.lesson->transform.Position().y - view.board->WorldPosition(food[0]->At).y), 85) << row;
+    }
+}
+
 TEST_F(MergeBoardEventTest, TheHandThatShowsADragComesAndLeavesAndNeverJumps) {
     auto& view = JoinAsOldHand();
     const Coord from{0, 3}, to{3, 3};
@@ -1651,6 +1676,20 @@ TEST_F(MergeBoardEventTest, WhileOneWhoWasServedGoesTheOtherIsServed) {
     game.Seconds(4);
     EXPECT_GT(feature->album.Film(), film);
     for (auto& slot : view.objectives) EXPECT_TRUE(Contains(orders.Current(), slot->Objective)) << "the next ones came";
+}
+
+TEST_F(MergeBoardEventTest, WhoIsTappedWhileAnotherIsServedComesNext) {
+    SetOrders({{.Person = "Odrin", .Goals = {{"Tea1"}}, .CanBeLooped = true},
+               {.Person = "Juno", .Goals = {{"Honey1"}}, .CanBeLooped = true}});
+    feature->content->Objectives.MinCompletedObjectivesToStartMultiObjectives = 0;
+    auto& view = JoinAsOldHand();
+    for (const char* piece : {"Tea1", "Honey1"}) Put(view, piece);
+    view.Refresh();
+    game.Seconds(2);
+    for (int i = 0; i < 2; ++i) view.ServeClicked({.id = i});
+    EXPECT_EQ(view.Game()->GetObjectives().CompletedCount(), 1);
+    game.Seconds(2);
+    EXPECT_EQ(view.Game()->GetObjectives().CompletedCount(), 2);
 }
 
 TEST_F(MergeBoardEventTest, WhoWantsTheSameAgainComesBack) {
