@@ -132,11 +132,23 @@ void PieceInfoView::ShowPictures(const PieceSet& pieces, std::vector<PieceToCons
     }
 }
 
+// Nothing new has a place, and nothing can be merged to make one.
+static bool IsStuck(const MergeGame& game) {
+    const Board& board = game.GetBoard();
+    return std::ranges::none_of(board.Cells(), [&](Coord at) { return board.IsEmpty(at); }) &&
+           !game.IsAnyMergeAvailable();
+}
+
 void PieceInfoView::Show(const MergeGame& game) {
     const bool isSold = game.CanRestore();
     const PiecePtr piece = isSold ? game.SoldPiece() : game.SelectedPiece();
-    const auto description = piece && !isSold ? DescribePiece(game, *piece) : PieceDescription();
-    ShowPictures(game.Pieces(), description.Pictures);
+    const bool wantsRoom = !piece || (!game.GetBoard().IsCovered(piece->At) && game.CanSpawn(*piece));
+    const std::string noRoom = wantsRoom && IsStuck(game) ? L::Get("No room? Tap something and sell it.") : "";
+    const auto description =
+        piece && !isSold && noRoom.empty() ? DescribePiece(game, *piece) : PieceDescription{noRoom};
+    const auto price = piece && !isSold ? game.PriceOf(*piece) : std::nullopt;
+    const bool canSell = isSold || (piece && !price && game.CanBeSold(*piece));
+    ShowPictures(game.Pieces(), canSell || price ? std::vector<PieceToConsume>() : description.Pictures);
     const auto crate = piece ? game.GetBoard().Get(piece->At, Layer::Attachments) : nullptr;
     const auto above = piece && !crate ? game.GetBoard().CoverOf(piece->At) : nullptr;
     shown = piece && !crate && game.Pieces().HasSet(piece->Id()) ? piece->Id() : "";
@@ -149,12 +161,11 @@ void PieceInfoView::Show(const MergeGame& game) {
     wait->SetText(waiting ? ClockText(left) : "");
     SetShown(clock, waiting != nullptr);
     if (waiting) clockPart->SetFillAmount(std::min(left / game.GetTotalWaitTime(*waiting), 1.0f));
-    SetShown(&sell->GetObject(), isSold || (piece && game.CanBeSold(*piece)));
-    const auto price = piece && !isSold ? game.PriceOf(*piece) : std::nullopt;
+    SetShown(&sell->GetObject(), canSell);
     SetShown(&pay->GetObject(), price.has_value());
     const bool hasFilm = price.value_or(0) > 0 && MayHaveFilm && MayHaveFilm(*piece);
     SetShown(film, hasFilm);
-    const bool hasButton = sell->GetObject().IsActive() || price || !pictured.empty();
+    const bool hasButton = canSell || price || !pictured.empty();
     text->GetTransform().SetLocalPosition({hasFilm     ? -81
                                            : hasButton ? -54
                                            : piece     ? 40
@@ -165,7 +176,7 @@ void PieceInfoView::Show(const MergeGame& game) {
     const auto say = [this](const std::string& words) {  // its lines are laid out anew each time
         if (text->Text() != words) text->SetText(words);
     };
-    if (!piece) return say(L::Get("Drag two of the same together!"));
+    if (!piece) return say(noRoom.empty() ? L::Get("Drag two of the same together!") : noRoom);
     const PieceDefinition& definition = crate ? *crate->Definition : *piece->Definition;
     icon->SetSprite(definition.Icon());
     if (isSold) {
@@ -175,8 +186,8 @@ void PieceInfoView::Show(const MergeGame& game) {
     }
     if (above) cover->SetSprite(above->Definition->Icon());
     const std::string state = above ? fmt::format(" ({})", PieceName(*above->Definition)) : "";
-    say(fmt::format("{}{}\n{}", PieceName(definition), state, description.Text));
-    if (sell->GetObject().IsActive()) sell->SetTitle(L::Get("Sell") + " 1 [C]");
+    say(noRoom.empty() ? fmt::format("{}{}\n{}", PieceName(definition), state, description.Text) : noRoom);
+    if (canSell) sell->SetTitle(L::Get("Sell") + " 1 [C]");
     if (price) {
         const bool isBubble = game.BubbleOver(*piece) != nullptr, isWaiting = piece->Spawner && game.IsWaiting(*piece);
         const std::string title = isBubble ? L::Get("Pop it!") : isWaiting ? L::Get("Speed up!") : L::Get("Remove it!");
@@ -415,13 +426,20 @@ Routine<> MergeGameView::MoveFinger(Place start, Place end) {
     }
 }
 
+bool IsWaitedFor(const MergeGame& game, const Piece& piece) {
+    for (auto* order : game.GetObjectives().Current())
+        for (auto& goal : order->Goals)
+            if (goal.Piece == piece.Id()) return game.GetBoard().CountUncovered(piece.Id()) <= goal.Amount;
+    return false;
+}
+
 void MergeGameView::SellClicked() {
     if (!game || board->Locks > 0) return;
     constexpr double apart = 0.5;  // seconds: a second press meant the button that was there
     if (engine::Clock::Time() - buttonChanged < apart) return;
     constexpr int highestSoldAtOnce = 5;
     const PiecePtr piece = game->CanRestore() ? nullptr : game->SelectedPiece();
-    if (piece && game->Pieces().PieceLevel(piece->Id()) > highestSoldAtOnce)
+    if (piece && (game->Pieces().PieceLevel(piece->Id()) > highestSoldAtOnce || IsWaitedFor(*game, *piece)))
         SellAsked.Raise(piece);
     else
         Sell();

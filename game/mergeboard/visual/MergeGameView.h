@@ -92,6 +92,9 @@ using Place = std::function<Vec3()>;
 Place PlaceOf(Handle<VisualMergeBoard> board, Coord at);
 Place PlaceOf(Handle<Object> object);
 
+// Somebody would have to wait longer without it.
+bool IsWaitedFor(const MergeGame& game, const Piece& piece);
+
 class COMPONENT() MergeGameView : public views::UIView {
 public:
     FIELD() Handle<VisualMergeBoard> board;
@@ -124,7 +127,7 @@ public:
     Event<const std::string&> ChainAsked;                                     // its piece
     Event<const PiecePtr&> PayAsked;                                          // for what this one has to offer
     Event<const PiecePtr&> FilmAsked;                                         // for the same
-    Event<const PiecePtr&> SellAsked;                                         // it has cost much: is he sure?
+    Event<const PiecePtr&> SellAsked;                                         // he may need it: is he sure?
     Event<const ObjectiveDefinition&, const ObjectiveView&> ObjectiveServed;  // its rewards are there
     Event<> LostFocus;
     std::function<ObjectiveView::Also(const ObjectiveDefinition&)> AlsoGiven;  // beside the order's own rewards

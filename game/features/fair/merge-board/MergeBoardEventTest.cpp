@@ -1934,6 +1934,68 @@ TEST_F(MergeBoardEventTest, OnlyWhoSaysSoSellsWhatHasCostMuch) {
     EXPECT_TRUE(view.Game()->GetBoard().IsEmpty(arch->At));
 }
 
+TEST_F(MergeBoardEventTest, OnlyWhoSaysSoSellsWhatSomebodyIsWaitingFor) {
+    SetOrders({{.Person = "Odrin", .Goals = {{"Tea1", 2}}, .CanBeLooped = true}});
+    auto& view = JoinAsOldHand();
+    game.Seconds(2);
+    const std::array pieces{Put(view, "Tea1"), Put(view, "Tea1"), Put(view, "Tea1")};
+    const auto sell = [&](const PiecePtr& piece) {
+        view.Game()->Select(piece);
+        game.Play("tap info/sell\nwait 1");
+        return view.Game()->GetBoard().IsEmpty(piece->At);
+    };
+    EXPECT_TRUE(sell(pieces[0])) << "he has one to spare";
+    EXPECT_FALSE(sell(pieces[1]));
+    game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");
+    EXPECT_TRUE(view.Game()->GetBoard().IsEmpty(pieces[1]->At));
+}
+
+TEST_F(MergeBoardEventTest, WhoeverHasNoRoomAndNoPairIsToldToSell) {
+    auto& view = JoinAsOldHand();
+    MergeGame& board = *view.Game();
+    const char* help = "No room? Tap something and sell it.";
+    const auto says = [&](const PiecePtr& selected) {
+        board.Select(selected);
+        game.Seconds(1);
+        return view.info->text->Text().ends_with(help);
+    };
+    const PiecePtr shed = board.FindSpawner();
+    while (board.GetBoard().NearestEmptyCell(shed->At)) Put(view, "Box1");
+    EXPECT_FALSE(says(nullptr)) << "the seeds can be merged";
+    const PiecePtr seeds = board.FindHint()->OnePiece;
+    board.GetBoard().Remove(seeds);
+    EXPECT_FALSE(says(nullptr)) << "there is room";
+    Put(view, "Box1");
+    EXPECT_TRUE(says(nullptr));
+    EXPECT_TRUE(says(shed)) << "which is why it gives nothing";
+}
+
+TEST_F(MergeBoardEventTest, WhatCanBeSoldAndPaidForHasOneButton) {
+    feature->Content();
+    auto& pieces = feature->content->Pieces;
+    auto chains = pieces.Chains();
+    chains.at("Rose").Others.front().CanNotBeSold = false;
+    std::destroy_at(&pieces);
+    std::construct_at(&pieces, std::move(chains));
+
+    auto& view = JoinAsOldHand();
+    const PiecePtr shed = view.Game()->FindSpawner("Shed");
+    const auto shown = [&] {
+        view.Game()->Select(nullptr);
+        view.Game()->Select(shed);
+        std::string all;
+        for (Object* one : {&view.info->sell->GetObject(), &view.info->pay->GetObject(), &*view.info->pictures})
+            if (one->IsActive()) all += one->name + " ";
+        return all;
+    };
+    EXPECT_EQ(shown(), "sell ");
+    feature->energy.AddExtraEnergy(100);
+    while (!view.Game()->IsWaiting(*shed))
+        if (const auto made = view.Game()->HandleInput({.From = shed->At, .To = shed->At}).Made)
+            view.Game()->GetBoard().Remove(made);
+    EXPECT_EQ(shown(), "pay ");
+}
+
 TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(11);  // newcomers are spared films
     JoinAsOldHand();
