@@ -1852,6 +1852,37 @@ TEST_F(MergeBoardEventTest, ItsFrameWaitsForAPieceThatIsAway) {
 }
 
 // Two fingers that press, wander off the screen, are taken away and hit what still flies.
+TEST_F(MergeBoardEventTest, AKindOfPiecesCanLookMoveAndSoundOtherwise) {
+    const auto read = [](const char* fields) {
+        return engine::Template::Read(
+            Json::Parse(fmt::format(
+                R"({{"extends": "MergeBoard/Piece", "components": [{{"class": "VisualMergePiece", {}}}]}})", fields)),
+            "Own");
+    };
+    const auto sprout = read(
+        R"("pieceDefinition": "Rose2", "comesSound": "Stone", "goesSound": "Glass", "mergeScale": [[0, 1], [1, 3]])");
+    const auto shed = read(R"("pieceDefinition": "Shed", "makesSound": "WoodBreak")");
+    auto& view = JoinAsOldHand();
+    game.Seconds(2);
+    view.board->visualPieces = {sprout.get(), shed.get()};
+    const Heard comes("Stone"), goes("Glass"), makes("WoodBreak");
+
+    const PiecePtr maker = view.Game()->FindSpawner("Shed");
+    view.Game()->Select(maker);
+    view.Game()->ForceNextSpawn("Tea1");
+    view.Game()->HandleInput({maker->At, maker->At});
+    EXPECT_TRUE(makes.Was());
+    EXPECT_FALSE(comes.Was()) << "it is of another kind";
+    const auto hint = view.Game()->FindHint();
+    const PiecePtr made = view.Game()->HandleInput({hint->OnePiece->At, hint->OtherPiece->At, true}).Made;
+    EXPECT_TRUE(comes.Was());
+    game.Seconds(0.9f);
+    EXPECT_GT(view.board->Find(made)->body->transform.LocalScale().x, 1.5f);
+    EXPECT_FALSE(goes.Was());
+    view.Game()->GetBoard().Remove(made);
+    EXPECT_TRUE(goes.Was());
+}
+
 TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
     auto& view = JoinAsOldHand();
     MergeGame& board = *view.Game();
