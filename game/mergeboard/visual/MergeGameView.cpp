@@ -132,11 +132,23 @@ void PieceInfoView::ShowPictures(const PieceSet& pieces, std::vector<PieceToCons
     }
 }
 
+// Nothing new has a place, and nothing can be merged to make one.
+static bool IsStuck(const MergeGame& game) {
+    const Board& board = game.GetBoard();
+    return std::ranges::none_of(board.Cells(), [&](Coord at) { return board.IsEmpty(at); }) &&
+           !game.IsAnyMergeAvailable();
+}
+
 void PieceInfoView::Show(const MergeGame& game) {
     const bool isSold = game.CanRestore();
     const PiecePtr piece = isSold ? game.SoldPiece() : game.SelectedPiece();
-    const auto description = piece && !isSold ? DescribePiece(game, *piece) : PieceDescription();
-    ShowPictures(game.Pieces(), description.Pictures);
+    const bool wantsRoom = !piece || (!game.GetBoard().IsCovered(piece->At) && game.CanSpawn(*piece));
+    const std::string noRoom = wantsRoom && IsStuck(game) ? L::Get("No room? Tap something and sell it.") : "";
+    const auto description =
+        piece && !isSold && noRoom.empty() ? DescribePiece(game, *piece) : PieceDescription{noRoom};
+    const auto price = piece && !isSold ? game.PriceOf(*piece) : std::nullopt;
+    const bool canSell = isSold || (piece && !price && game.CanBeSold(*piece));
+    ShowPictures(game.Pieces(), canSell || price ? std::vector<PieceToConsume>() : description.Pictures);
     const auto crate = piece ? game.GetBoard().Get(piece->At, Layer::Attachments) : nullptr;
     const auto above = piece && !crate ? game.GetBoard().CoverOf(piece->At) : nullptr;
     shown = piece && !crate && game.Pieces().HasSet(piece->Id()) ? piece->Id() : "";
@@ -149,12 +161,11 @@ void PieceInfoView::Show(const MergeGame& game) {
     wait->SetText(waiting ? ClockText(left) : "");
     SetShown(clock, waiting != nullptr);
     if (waiting) clockPart->SetFillAmount(std::min(left / game.GetTotalWaitTime(*waiting), 1.0f));
-    SetShown(&sell->GetObject(), isSold || (piece && game.CanBeSold(*piece)));
-    const auto price = piece && !isSold ? game.PriceOf(*piece) : std::nullopt;
+    SetShown(&sell->GetObject(), canSell);
     SetShown(&pay->GetObject(), price.has_value());
     const bool hasFilm = price.value_or(0) > 0 && MayHaveFilm && MayHaveFilm(*piece);
     SetShown(film, hasFilm);
-    const bool hasButton = sell->GetObject().IsActive() || price || !pictured.empty();
+    const bool hasButton = canSell || price || !pictured.empty();
     text->GetTransform().SetLocalPosition({hasFilm     ? -81
                                            : hasButton ? -54
                                            : piece     ? 40
@@ -165,7 +176,7 @@ void PieceInfoView::Show(const MergeGame& game) {
     const auto say = [this](const std::string& words) {  // its lines are laid out anew each time
         if (text->Text() != words) text->SetText(words);
     };
-    if (!piece) return say(L::Get("Drag two of the same together!"));
+    if (!piece) return say(noRoom.empty() ? L::Get("Drag two of the same together!") : noRoom);
     const PieceDefinition& definition = crate ? *crate->Definition : *piece->Definition;
     icon->SetSprite(definition.Icon());
     if (isSold) {
@@ -175,8 +186,8 @@ void PieceInfoView::Show(const MergeGame& game) {
     }
     if (above) cover->SetSprite(above->Definition->Icon());
     const std::string state = above ? fmt::format(" ({})", PieceName(*above->Definition)) : "";
-    say(fmt::format("{}{}\n{}", PieceName(definition), state, description.Text));
-    if (sell->GetObject().IsActive()) sell->SetTitle(L::Get("Sell") + " 1 [C]");
+    say(noRoom.empty() ? fmt::format("{}{}\n{}", PieceName(definition), state, description.Text) : noRoom);
+    if (canSell) sell->SetTitle(L::Get("Sell") + " 1 [C]");
     if (price) {
         const bool isBubble = game.BubbleOver(*piece) != nullptr, isWaiting = piece->Spawner && game.IsWaiting(*piece);
         const std::string title = isBubble ? L::Get("Pop it!") : isWaiting ? L::Get("Speed up!") : L::Get("Remove it!");
@@ -223,6 +234,7 @@ void MergeGameView::End() {
     if (!game) return;
     subscriptions.clear();
     serving.Terminate();
+    servedNext = nullptr;
     leaving.Terminate();
     floating.clear();
     pointing.Terminate();
@@ -263,6 +275,7 @@ void MergeGameView::Refresh() {
 
 void MergeGameView::Update() {
     if (!game) return;
+    if (servedNext && serving.IsTerminated()) StartServing(std::exchange(servedNext, nullptr));
     untilRefresh -= engine::Clock::FrameTime();
     if (untilRefresh > 0 || !serving.IsTerminated()) return;
     untilRefresh = 0.5f;  // waits and prices go by the clock
@@ -307,15 +320,44 @@ Place PlaceOf(Handle<Object> object) {
     return [=] { return object ? object->transform.Position() : Vec3(0); };
 }
 
-// Above all that it is about, or below it, or between; never over what people ask for.
+// Bubbles that fly away, and what somebody would eat.
+std::vector<float> MergeGameView::HeightsOfNeeded() const {
+    std::set<std::string> food;
+    for (auto& piece : game->GetBoard().Pieces())
+        if (piece->Consumer() && !game->GetBoard().IsCovered(piece->At))
+            for (auto& missing : MissingFood(*piece)) food.insert(missing.Piece);
+    std::vector<float> heights;
+    for (auto& piece : game->GetBoard().Pieces()) {
+        const bool isFood = food.contains(piece->Id()) && game->CanMove(*piece);
+        if (isFood || (piece->Bubble && !piece->Bubble->ShouldWaitUntilBought))
+            heights.push_back(board->WorldPosition(piece->At).y);
+    }
+    return heights;
+}
+
+// Above all that it is about, or below it, or between; from there as far as it must go to hide the least of what else is
+// needed. Never over what people ask for.
 float MergeGameView::HeightOfLesson(float from, float to) const {
     const float middle = board->GetTransform().Position().y;
     const float reach = ui::GetElementSize(board->GetObject()).y / 2 - 70;
     const auto onBoard = [&](float height) { return std::clamp(height, middle - reach, middle + reach); };
     const float below = onBoard(std::min(from, to) - 190), above = onBoard(std::max(from, to) + 190);
     const std::array places{from > middle ? below : above, from > middle ? above : below, (from + to) / 2};
-    return std::ranges::max(
+    const float best = std::ranges::max(
         places, {}, [&](float height) { return std::round(std::min(std::abs(height - from), std::abs(height - to))); });
+
+    const std::vector<float> needed = HeightsOfNeeded();
+    const float apart = 58 + VisualMergeBoard::cell / 2 * board->WorldScale();
+    const auto hidden = [&](float height) {
+        return std::ranges::count_if(needed, [&](float one) { return std::abs(one - height) < apart; });
+    };
+    float chosen = best;
+    for (float way = 0; way <= 2 * reach; way += 5)
+        for (float height : {best - way, best + way}) {
+            const bool isFree = std::abs(height - from) >= apart && std::abs(height - to) >= apart;
+            if (isFree && onBoard(height) == height && hidden(height) < hidden(chosen)) chosen = height;
+        }
+    return chosen;
 }
 void MergeGameView::ShowLesson(const std::string& text, Place from, Place to) {
     lesson->SetActive(true);
@@ -384,13 +426,20 @@ Routine<> MergeGameView::MoveFinger(Place start, Place end) {
     }
 }
 
+bool IsWaitedFor(const MergeGame& game, const Piece& piece) {
+    for (auto* order : game.GetObjectives().Current())
+        for (auto& goal : order->Goals)
+            if (goal.Piece == piece.Id()) return game.GetBoard().CountUncovered(piece.Id()) <= goal.Amount;
+    return false;
+}
+
 void MergeGameView::SellClicked() {
     if (!game || board->Locks > 0) return;
     constexpr double apart = 0.5;  // seconds: a second press meant the button that was there
     if (engine::Clock::Time() - buttonChanged < apart) return;
     constexpr int highestSoldAtOnce = 5;
     const PiecePtr piece = game->CanRestore() ? nullptr : game->SelectedPiece();
-    if (piece && game->Pieces().PieceLevel(piece->Id()) > highestSoldAtOnce)
+    if (piece && (game->Pieces().PieceLevel(piece->Id()) > highestSoldAtOnce || IsWaitedFor(*game, *piece)))
         SellAsked.Raise(piece);
     else
         Sell();
@@ -431,8 +480,14 @@ void MergeGameView::ShowBought(const PiecePtr& piece) {
 
 void MergeGameView::ServeClicked(ui::UIEvent event) {
     const auto index = static_cast<size_t>(event.id);
-    if (!game || board->Locks > 0 || !serving.IsTerminated() || index >= objectives.size()) return;
-    if (objectives[index]->Objective && !objectives[index]->IsLeaving) serving.Start(Serve(objectives[index]));
+    if (!game || index >= objectives.size()) return;
+    if (serving.IsTerminated())
+        StartServing(objectives[index]);
+    else if (!objectives[index]->IsLeaving)
+        servedNext = objectives[index];
+}
+void MergeGameView::StartServing(Handle<ObjectiveView> slot) {
+    if (board->Locks == 0 && slot->Objective && !slot->IsLeaving) serving.Start(Serve(slot));
 }
 
 // It is done and paid at once; then the player sees it.

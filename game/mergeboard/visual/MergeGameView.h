@@ -92,6 +92,9 @@ using Place = std::function<Vec3()>;
 Place PlaceOf(Handle<VisualMergeBoard> board, Coord at);
 Place PlaceOf(Handle<Object> object);
 
+// Somebody would have to wait longer without it.
+bool IsWaitedFor(const MergeGame& game, const Piece& piece);
+
 class COMPONENT() MergeGameView : public views::UIView {
 public:
     FIELD() Handle<VisualMergeBoard> board;
@@ -124,7 +127,7 @@ public:
     Event<const std::string&> ChainAsked;                                     // its piece
     Event<const PiecePtr&> PayAsked;                                          // for what this one has to offer
     Event<const PiecePtr&> FilmAsked;                                         // for the same
-    Event<const PiecePtr&> SellAsked;                                         // it has cost much: is he sure?
+    Event<const PiecePtr&> SellAsked;                                         // he may need it: is he sure?
     Event<const ObjectiveDefinition&, const ObjectiveView&> ObjectiveServed;  // its rewards are there
     Event<> LostFocus;
     std::function<ObjectiveView::Also(const ObjectiveDefinition&)> AlsoGiven;  // beside the order's own rewards
@@ -163,8 +166,10 @@ protected:
 
 private:
     void Handled(const MergeInputResult& result);
+    void StartServing(Handle<ObjectiveView> slot);
     Routine<> Serve(Handle<ObjectiveView> slot);
     Routine<> SeeOff(Handle<ObjectiveView> slot);
+    std::vector<float> HeightsOfNeeded() const;
     float HeightOfLesson(float from, float to) const;
     Routine<> ScaleLesson(float to, float duration);
     Routine<> MoveFinger(Place start, Place end);
@@ -173,7 +178,8 @@ private:
     MergeGame* game = nullptr;
     std::vector<On> subscriptions;
     Fiber serving, pointing, explaining;
-    std::list<Fiber> floating;  // messages, the oldest first
+    Handle<ObjectiveView> servedNext;  // tapped meanwhile
+    std::list<Fiber> floating;         // messages, the oldest first
     FiberRunner leaving;
     float untilRefresh = 0;
     int messagesInARow = 0;

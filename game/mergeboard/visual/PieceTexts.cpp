@@ -21,7 +21,7 @@ static std::vector<PieceToConsume> AllItGives(const PieceDefinition& spawner) {
     return given;
 }
 
-static std::vector<PieceToConsume> MissingFood(const Piece& consumer) {
+std::vector<PieceToConsume> MissingFood(const Piece& consumer) {
     std::vector<PieceToConsume> missing;
     for (auto& food : consumer.Definition->Eats) {
         const auto eaten = static_cast<int>(std::ranges::count(consumer.Consumer()->ConsumedPiecesIds, food.Piece));

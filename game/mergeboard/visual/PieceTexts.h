@@ -13,6 +13,7 @@ struct PieceDescription {
     std::string Text;
     std::vector<PieceToConsume> Pictures;  // all that it gives, or that it still wants
 };
+std::vector<PieceToConsume> MissingFood(const Piece& consumer);
 PieceDescription DescribePiece(const MergeGame& game, const Piece& piece);
 PieceDescription DescribePiece(const PieceSet& pieces, const PieceDefinition& piece);  // as it will come onto the board
 

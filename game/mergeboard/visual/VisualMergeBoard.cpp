@@ -50,7 +50,9 @@ void VisualMergeBoard::Initialize(MergeGame& played) {
     pieces = &Object::Create("pieces", content.Get());
     for (auto& piece : game->GetBoard().Pieces()) Add(piece);
     const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
-    listen(game->GetBoard().PieceAdded, [this](const PiecePtr& piece) { Add(piece); });
+    listen(game->GetBoard().PieceAdded, [this](const PiecePtr& piece) {
+        if (const auto& sound = Add(piece).comesSound; !sound.empty()) Sounds::Play(sound);
+    });
     listen(game->GetBoard().PieceRemoved, [this](const PiecePtr& piece) { Removed(piece); });
     listen(game->HandledInput, [this](const MergeInputResult& result) { Play(result); });
     listen(game->SelectedPieceChanged, [this] {
@@ -94,7 +96,8 @@ void VisualMergeBoard::BuildGround() {
     for (Coord at : board.Cells())
         ground[at] = AddSprite(*content, "cell", PlainCell(at), {PlaceOf(at), groundZ}, {cell, cell}, false);
     AddSprite(*content, "shade", "TrayShade", {middle, groundZ - 0.5f}, size, false);
-    selection = &AddSprite(*content, "selection", "Selected", {0, 0, selectionZ}, {cell + 5, cell + 5})->GetObject();
+    selection =
+        &AddSprite(*content, "selection", highlight.c_str(), {0, 0, selectionZ}, Vec2(highlightSize))->GetObject();
     selection->SetActive(false);
 }
 
@@ -151,15 +154,26 @@ Vec3 VisualMergeBoard::RestingPlace(const Piece& piece) const {
     return {PlaceOf(piece.At), pieceZ + row - layer * 0.9f};
 }
 
-VisualMergePiece& VisualMergeBoard::NewVisual() {
-    static const std::string path = "MergeBoard/Piece";
-    Object& object = pieceTemplate ? pieceTemplate->Create(pieces.Get()) : engine::Create(path, pieces.Get());
+const engine::Template& VisualMergeBoard::GetVisualTemplate(const std::string& piece) const {
+    for (auto& own : visualPieces) {
+        const auto* look = own ? own->Root().Get<VisualMergePiece>() : nullptr;
+        if (look && look->pieceDefinition == piece) return *own;
+    }
+    return pieceTemplate ? *pieceTemplate : engine::Template::At("MergeBoard/Piece");
+}
+// Also after the piece has gone.
+const VisualMergePiece& VisualMergeBoard::LookOf(const Piece& piece) const {
+    return *GetVisualTemplate(piece.Id()).Root().Get<VisualMergePiece>();
+}
+
+VisualMergePiece& VisualMergeBoard::NewVisual(const std::string& piece) {
+    Object& object = GetVisualTemplate(piece).Create(pieces.Get());
     object.SetLayerBelow(GetObject().layer);
     return *object.Get<VisualMergePiece>();
 }
 
 VisualMergePiece& VisualMergeBoard::Add(const PiecePtr& piece) {
-    auto& visual = NewVisual();
+    auto& visual = NewVisual(piece->Id());
     Object& object = visual.GetObject();
     object.name = piece->Id();
     object.transform.SetLocalPosition(RestingPlace(*piece));
@@ -176,6 +190,7 @@ void VisualMergeBoard::Removed(const PiecePtr& piece) {
     if (piece == held) held = nullptr;
     if (!visual) return;
     visual->Stop();
+    if (!visual->goesSound.empty()) Sounds::Play(visual->goesSound);
     if (piece->Is(PieceRole::Empty)) {
         visual->GetObject().Destroy();
     } else {
@@ -221,7 +236,7 @@ void VisualMergeBoard::ShowSelection(float dt) {
     if (!isAtHome) return;
     selection->transform.SetLocalPosition({PlaceOf(piece->At), selectionZ});
     selectedFor += dt;
-    selection->Get<ui::UISprite>()->SetAlpha(std::min(selectedFor / 0.15f, 1.0f));
+    selection->Get<ui::UISprite>()->SetAlpha(alphaCurve.Evaluate(selectedFor));
 }
 
 Vec3 VisualMergeBoard::WorldPosition(Coord at) const { return content->transform.PointToWorld({PlaceOf(at), 0}); }
@@ -289,8 +304,8 @@ void VisualMergeBoard::OnReleaseAtPos(Vec2) {
 
 // It goes home, unless the rules know a better way, and is as large as the others again.
 void VisualMergeBoard::PutDown(VisualMergePiece& piece) {
-    piece.Move(Slide(&piece, 0.2f));
-    piece.React(Bounce(piece.body, 1.18f, 1.0f, 0.26f));
+    piece.Move(Slide(&piece));
+    piece.React(Bounce(piece.body, piece.dragScaleDownCurve));
 }
 
 void VisualMergeBoard::InterruptDrag() {
@@ -314,11 +329,10 @@ void VisualMergeBoard::UpdateDrag(float dt) {
         StopHint();
         visual->Stop();
         game->Select(held);
-        visual->React([](this auto, Handle<Object> body) -> Routine<> {  // stays large until it is let go
-            co_await FiberAnimation::Animate(0.12f, [body](float part) {
-                if (body) body->transform.SetLocalScale(1 + 0.18f * part);
-            });
-        }(visual->body));
+        const auto grow = [body = visual->body](float size) {
+            if (body) body->transform.SetLocalScale(size);
+        };
+        visual->React(FiberAnimation::Animate(0, visual->dragScaleUpCurve, grow));  // and stays so until it is let go
         heldPlace = Vec2(visual->GetTransform().LocalPosition());
         Sounds::Play("Chip");
         DragStarted.Raise();
@@ -333,6 +347,8 @@ void VisualMergeBoard::UpdateDrag(float dt) {
 }
 
 // ---- What has happened ----
+
+static std::string OwnOr(const std::string& own, const char* usual) { return own.empty() ? usual : own; }
 
 void VisualMergeBoard::Play(const MergeInputResult& result) {
     StopHint();
@@ -350,7 +366,7 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
                    0.8f + 0.06f * static_cast<float>(level));
             Sounds::Play(isLast ? "Firework" : fmt::format("Pop{}", std::clamp(level, 1, 10)));
             auto* made = Find(result.Made);
-            react(made, Bounce(made->body, 0.45f, 1.32f, 0.42f));
+            react(made, Bounce(made->body, made->mergeScale));
             if (auto* bubble = Find(result.Bubble)) {
                 auto* inside = Find(game->GetBoard().Get(result.Bubble->At));
                 for (auto* one : {bubble, inside})
@@ -360,19 +376,19 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
             break;
         }
         case Type::Swap:
-            if (from) Settle(*from), from->React(Bounce(from->body, 1.18f, 1.0f, 0.26f));
-            if (to) to->Move(Slide(to, 0.22f));
+            if (from) Settle(*from), from->React(Bounce(from->body, from->dragScaleDownCurve));
+            if (to) to->Move(Slide(to));
             Sounds::Play("Land");
             break;
         case Type::Spawn:
             react(from, Bounce(from ? from->body : nullptr, 0.78f, 1.16f, 0.34f));
             if (auto* made = Find(result.Made)) made->Move(Flight(made, PlaceOf(result.Info.From)));
             Effect("MakerEffect", result.Info.From);
-            Sounds::Play("Bubble");
+            Sounds::Play(OwnOr(LookOf(*result.FromPiece).makesSound, "Bubble"));
             break;
         case Type::Consume:
             react(to, Bounce(to ? to->body : nullptr, 0.85f, 1.2f, 0.45f));
-            Sounds::Play("Gathered");
+            Sounds::Play(OwnOr(LookOf(*result.ToPiece).eatsSound, "Gathered"));
             break;
         case Type::Select:
         case Type::Click:
@@ -427,15 +443,14 @@ void VisualMergeBoard::PlayLeaving(const MergeInputResult& result) {
     }
 }
 
-Routine<> VisualMergeBoard::Slide(Handle<VisualMergePiece> piece, float duration) {
+Routine<> VisualMergeBoard::Slide(Handle<VisualMergePiece> piece) {
     Handle<VisualMergeBoard> self = this;
     OnExit arrived{[=] {
         if (piece && self && self->game && self->Find(piece->Piece)) self->Settle(*piece);
     }};
     const Vec3 from = piece->GetTransform().LocalPosition(), angles = piece->GetTransform().LocalAngles();
     const float turn = angles.z > 180 ? angles.z - 360 : angles.z;
-    static const engine::Curve ease({{0, 0, 0, 2.4f}, {0.75f, 1.05f, 0, 0}, {1, 1, 0, 0}});
-    co_await FiberAnimation::Animate(duration, ease, [=](float part) {
+    co_await FiberAnimation::Animate(0, piece->swapMovement, [=](float part) {
         if (!piece || !self || !self->game) return;
         const Vec2 to = PlaceOf(piece->Piece->At);
         piece->GetTransform().SetLocalPosition({Vec2(from) + (to - Vec2(from)) * part, pieceZ - 3});
@@ -452,21 +467,23 @@ Routine<> VisualMergeBoard::Flight(Handle<VisualMergePiece> piece, Vec2 from) {
         if (self && self->game && self->Find(piece->Piece)) self->Settle(*piece);
     }};
     const Vec2 to = PlaceOf(piece->Piece->At);
-    const float cells = glm::length(to - from) / cell, height = 46 + 12 * cells;
+    const float cells = glm::length(to - from) / cell;
+    const float height = piece->flyHeight + piece->flyHeightPerOneCellShiftInDistance * cells;
+    const float duration = piece->flyTimeInSeconds + piece->flyTimePerOneCellShiftInDistance * cells;
     const float front = piece->Piece->IsMain() ? 0.0f : -1.0f;
-    co_await FiberAnimation::Animate(std::min(0.24f + cells * 0.07f, 0.7f), [=](float part) {
+    co_await FiberAnimation::Animate(std::min(duration, piece->maxFlyTimeInSeconds), [=](float part) {
         if (!piece) return;
         const float bow = 4 * part * (1 - part);
         const Vec2 place = from + (to - from) * part + Vec2(0, bow * height);
         piece->GetTransform().SetLocalPosition({place, flyingZ + front});
-        piece->GetTransform().SetLocalScale(0.45f + 0.55f * part + 0.3f * bow);
+        piece->GetTransform().SetLocalScale(piece->flyScale.Evaluate(part));
     });
     if (!piece || !self || !self->game) co_return;
     self->Settle(*piece);
     piece->GetTransform().SetLocalScale(1);
-    if (piece->Piece->IsMain()) self->Effect("LandEffect", piece->Piece->At);
+    if (piece->Piece->IsMain()) self->Effect(piece->landParticleEffects.c_str(), piece->Piece->At);
     Sounds::Play("Drop");
-    piece->React(Bounce(piece->body, 0.8f, 1.1f, 0.3f));
+    piece->React(Bounce(piece->body, piece->landScale));
 }
 
 Routine<> VisualMergeBoard::Leave(Handle<VisualMergePiece> piece, float duration) {
@@ -521,7 +538,7 @@ bool VisualMergeBoard::AreGiftsFlying() const {
 void VisualMergeBoard::FlyToBox(const std::string& piece, int amount, Vec3 from, std::optional<int> layer,
                                 float width) {
     if (!FindBox()) return;
-    auto& gift = NewVisual();
+    auto& gift = NewVisual(piece);
     gift.icon->SetSprite(game->Pieces().Get(piece).Icon());
     gift.number->SetText(amount > 1 ? fmt::format("x{}", amount) : "");
     gift.GetTransform().SetPosition({Vec2(from), -120});
@@ -570,7 +587,7 @@ void VisualMergeBoard::Update() {
             visual->glow->GetTransform().SetLocalScale(1 + 0.06f * std::sin(time * 2.6f + static_cast<float>(number)));
     }
     ShowSelection(dt);
-    if (selection->IsActive()) selection->transform.SetLocalScale(1 + 0.02f * std::sin(time * 5));
+    if (selection->IsActive()) selection->transform.SetLocalScale(1 + highlightGrowth * std::sin(time * 5));
 }
 
 void VisualMergeBoard::UpdateHint(float dt) {

@@ -22,15 +22,20 @@
 namespace mergeboard {
 
 using engine::Color;
+using engine::Curve;
 using engine::Handle;
 using engine::Object;
 using engine::Vec2;
 using engine::Vec3;
 
-// The parts of MergeBoard/Piece.
+// The size of what gives way and springs back, by seconds: it begins with one, and gets over its own.
+Curve Springing(float from, float over, float duration);
+
+// The parts of MergeBoard/Piece, and how it moves. A kind of pieces can have a template of its own: see visualPieces.
 class COMPONENT() VisualMergePiece : public engine::Component {
 public:
-    FIELD() Handle<Object> body;  // what is scaled and turned, while the object itself moves
+    FIELD() std::string pieceDefinition;  // of the kind that looks like this
+    FIELD() Handle<Object> body;          // what is scaled and turned, while the object itself moves
     FIELD() Handle<ui::UISprite> icon;
     FIELD() Handle<ui::UISprite> glow;
     FIELD() Handle<ui::UISprite> badge;  // costs energy
@@ -48,6 +53,25 @@ public:
     FIELD() float tooltipVisibleTimeInSeconds = 5;
     FIELD() float fadeInTransitionInSeconds = 0.25f;
     FIELD() float fadeOutTransitionInSeconds = 0.3f;
+    // Out of whoever has made it: so long, and more for each cell of the way. Its size goes by the part of the way.
+    FIELD() float flyTimeInSeconds = 0.24f;
+    FIELD() float flyTimePerOneCellShiftInDistance = 0.07f;
+    FIELD() float maxFlyTimeInSeconds = 0.7f;
+    FIELD() float flyHeight = 46;
+    FIELD() float flyHeightPerOneCellShiftInDistance = 12;
+    FIELD() Curve flyScale{{{0, 0.45f, 0, 1.75f}, {1, 1, -0.65f, 0}}};
+    FIELD() std::string landParticleEffects = "LandEffect";
+    // Sizes by seconds: once it has landed, was made of two, is lifted by a finger and let go.
+    FIELD() Curve landScale = Springing(0.8f, 1.1f, 0.3f);
+    FIELD() Curve mergeScale = Springing(0.45f, 1.32f, 0.42f);
+    FIELD() Curve dragScaleUpCurve = Curve::Linear(0, 1, 0.12f, 1.18f);
+    FIELD() Curve dragScaleDownCurve = Springing(1.18f, 1, 0.26f);
+    FIELD() Curve swapMovement{{{0, 0, 0, 10.9f}, {0.165f, 1.05f}, {0.22f, 1}}};  // the part of its way, by seconds
+    // Sounds of its own. None: it makes something, or eats, as all do, and comes and goes without one.
+    FIELD() std::string makesSound;
+    FIELD() std::string eatsSound;
+    FIELD() std::string comesSound;
+    FIELD() std::string goesSound;
 
     PiecePtr Piece;
     int Coming = 0;  // gifts that still fly to it: it shows them once they are there
@@ -103,6 +127,13 @@ public:
     static constexpr float cell = 95;
 
     FIELD() Handle<engine::Template> pieceTemplate;
+    // Of kinds that look, move or sound otherwise; such a template can extend MergeBoard/Piece.
+    FIELD() std::vector<Handle<engine::Template>> visualPieces;
+    // The frame round the chosen piece: a sprite of Atlases/Merge, how it comes, by seconds, and how much it breathes.
+    FIELD() std::string highlight = "Selected";
+    FIELD() float highlightSize = cell + 5;
+    FIELD() Curve alphaCurve = Curve::Linear(0, 0, 0.15f, 1);
+    FIELD() float highlightGrowth = 0.02f;
     // Of a hint, in seconds. One that suggests a tap points to this piece; none: to any that can be tapped.
     FIELD() float spawnSuggestionWaitTimeSecsSinceEnabled = 5;
     FIELD() float spawnSuggestionAnimationTimeSecsSinceEnabled = 5;
@@ -147,7 +178,9 @@ protected:
 private:
     void BuildGround();
     void Fit();
-    VisualMergePiece& NewVisual();
+    const engine::Template& GetVisualTemplate(const std::string& piece) const;
+    const VisualMergePiece& LookOf(const Piece& piece) const;
+    VisualMergePiece& NewVisual(const std::string& piece);
     VisualMergePiece& Add(const PiecePtr& piece);
     void Removed(const PiecePtr& piece);
     void Play(const MergeInputResult& result);
@@ -166,7 +199,7 @@ private:
     void PutDown(VisualMergePiece& piece);
     void Effect(const char* name, Coord at, float scale = 1) const;
 
-    Routine<> Slide(Handle<VisualMergePiece> piece, float duration);
+    Routine<> Slide(Handle<VisualMergePiece> piece);
     Routine<> Flight(Handle<VisualMergePiece> piece, Vec2 from);
     Routine<> Nudge(Handle<VisualMergePiece> piece, Vec2 way);
     VisualMergePiece* FindBox() const;
@@ -192,7 +225,8 @@ private:
     FiberRunner shows;
 };
 
-// How a piece gives way and springs back.
+// How a piece gives way and springs back. What gets wider gets lower: it is soft.
+Routine<> Bounce(Handle<Object> body, Curve size);
 Routine<> Bounce(Handle<Object> body, float from, float over, float duration);
 Routine<> ShakeHead(Handle<Object> body);
 

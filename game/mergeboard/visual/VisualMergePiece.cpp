@@ -158,14 +158,21 @@ Routine<> VisualMergePiece::WishNowAndThen(bool isShown) {
 
 // ---- Reactions ----
 
+Curve Springing(float from, float over, float duration) {
+    return Curve({{0, from, 0, (over - from) * 6 / duration},
+                  {0.38f * duration, over},
+                  {0.68f * duration, 1 - (over - 1) * 0.45f},
+                  {duration, 1}});
+}
+
 Routine<> Bounce(Handle<Object> body, float from, float over, float duration) {
+    return Bounce(body, Springing(from, over, duration));
+}
+Routine<> Bounce(Handle<Object> body, Curve curve) {
     OnExit rest{[body] {
         if (body) body->transform.SetLocalScale(1), body->transform.SetLocalAngles({0, 0, 0});
     }};
-    const engine::Curve curve(
-        {{0, from, 0, (over - from) * 6}, {0.38f, over, 0, 0}, {0.68f, 1 - (over - 1) * 0.45f, 0, 0}, {1, 1, 0, 0}});
-    // What gets wider gets lower: it is soft.
-    co_await FiberAnimation::Animate(duration, curve, [body](float size) {
+    co_await FiberAnimation::Animate(0, curve, [body](float size) {
         if (body) body->transform.SetLocalScale({size, 1 + (size - 1) * 0.8f, 1});
     });
 }

@@ -905,6 +905,31 @@ TEST_F(MergeBoardEventTest, ALessonHidesNothingThatItIsAbout) {
     }
 }
 
+TEST_F(MergeBoardEventTest, ALessonHidesNothingThatIsNeededMeanwhile) {
+    auto& view = JoinAsOldHand();
+    Board& board = view.Game()->GetBoard();
+    for (Coord at : board.Cells())
+        while (const auto cover = board.CoverOf(at)) board.Remove(cover);
+    for (int i = 0; i < board.Rows() * board.Rows(); ++i) {
+        const Coord from{3, i % board.Rows()}, at{1, i / board.Rows()};
+        board.Remove(board.Get(at), false);
+        board.Create("Rose5", at);
+        const PiecePtr bubble = board.Create("Bubble", at, {std::make_shared<BubbleRuntimeState>()});
+        view.ShowLesson("", PlaceOf(view.board, from));
+        for (Coord seen : {from, at})
+            EXPECT_GT(std::abs(view.lesson->transform.Position().y - view.board->WorldPosition(seen).y), 85) << i;
+        board.Remove(bubble);
+        board.Remove(board.Get(at));
+    }
+    const PiecePtr sheep = Put(view, "Sheep");
+    const std::array food{Put(view, "Rose2"), Put(view, "Fruit2")};
+    for (int row = 0; row < board.Rows(); ++row) {
+        board.SwapMainPieces(food[0]->At, {3, row});
+        view.ShowLesson("", PlaceOf(view.board, sheep->At));
+        EXPECT_GT(std::abs(view.lesson->transform.Position().y - view.board->WorldPosition(food[0]->At).y), 85) << row;
+    }
+}
+
 TEST_F(MergeBoardEventTest, TheHandThatShowsADragComesAndLeavesAndNeverJumps) {
     auto& view = JoinAsOldHand();
     const Coord from{0, 3}, to{3, 3};
@@ -984,6 +1009,36 @@ TEST_F(MergeBoardEventTest, NoLessonAsksForWhatSomebodyIsWaitingFor) {
     Put(view, "Rose2");
     game.Seconds(3);
     EXPECT_TRUE(view.lesson->IsActive());
+}
+
+TEST_F(MergeBoardEventTest, WhoTouchesSomethingElseIsToldOfWebsAtHisNextVisit) {
+    SetOrders({{.Person = "Odrin", .Goals = {{"Tea8"}}, .CanBeLooped = true}});
+    auto* view = &JoinAsOldHand();
+    const auto isTaught = [&] {
+        game.Seconds(3);
+        return view->lesson->IsActive();
+    };
+    const auto learnt = [&] {
+        return Contains(view->Game()->BasicData().TutorialsData.PlayedSequences, std::string("web"));
+    };
+    std::erase(view->Game()->BasicData().TutorialsData.PlayedSequences, "web");
+    const auto hint = view->Game()->FindHint();
+    const PiecePtr sprout = view->Game()->HandleInput({hint->OnePiece->At, hint->OtherPiece->At, true}).Made;
+    EXPECT_TRUE(isTaught());
+    const PiecePtr shed = view->Game()->FindSpawner("Shed");
+    for (int i = 0; i < 2; ++i) view->Game()->HandleInput({shed->At, shed->At});
+    EXPECT_FALSE(isTaught()) << "who wants to go on may";
+    EXPECT_FALSE(learnt());
+    view->CloseClicked();
+    game.Seconds(2);
+    view = &ComeBack();
+    EXPECT_TRUE(isTaught());
+    for (auto& piece : view->Game()->GetBoard().Pieces())
+        if (piece->Id() == "Rose2" && view->Game()->GetBoard().Get(piece->At, Layer::Top) &&
+            view->Game()->HandleInput({sprout->At, piece->At, true}).Type == MergeInputResultType::Merge)
+            break;
+    EXPECT_FALSE(isTaught());
+    EXPECT_TRUE(learnt());
 }
 
 TEST_F(MergeBoardEventTest, WhoLeavesSeesTheBoardUntilTheNextScreenCoversIt) {
@@ -1623,6 +1678,20 @@ TEST_F(MergeBoardEventTest, WhileOneWhoWasServedGoesTheOtherIsServed) {
     for (auto& slot : view.objectives) EXPECT_TRUE(Contains(orders.Current(), slot->Objective)) << "the next ones came";
 }
 
+TEST_F(MergeBoardEventTest, WhoIsTappedWhileAnotherIsServedComesNext) {
+    SetOrders({{.Person = "Odrin", .Goals = {{"Tea1"}}, .CanBeLooped = true},
+               {.Person = "Juno", .Goals = {{"Honey1"}}, .CanBeLooped = true}});
+    feature->content->Objectives.MinCompletedObjectivesToStartMultiObjectives = 0;
+    auto& view = JoinAsOldHand();
+    for (const char* piece : {"Tea1", "Honey1"}) Put(view, piece);
+    view.Refresh();
+    game.Seconds(2);
+    for (int i = 0; i < 2; ++i) view.ServeClicked({.id = i});
+    EXPECT_EQ(view.Game()->GetObjectives().CompletedCount(), 1);
+    game.Seconds(2);
+    EXPECT_EQ(view.Game()->GetObjectives().CompletedCount(), 2);
+}
+
 TEST_F(MergeBoardEventTest, WhoWantsTheSameAgainComesBack) {
     SetOrders({{.Person = "Odrin", .Goals = {{"Rose2"}}, .CanBeLooped = true}});
     auto& view = JoinAsOldHand();
@@ -1783,6 +1852,37 @@ TEST_F(MergeBoardEventTest, ItsFrameWaitsForAPieceThatIsAway) {
 }
 
 // Two fingers that press, wander off the screen, are taken away and hit what still flies.
+TEST_F(MergeBoardEventTest, AKindOfPiecesCanLookMoveAndSoundOtherwise) {
+    const auto read = [](const char* fields) {
+        return engine::Template::Read(
+            Json::Parse(fmt::format(
+                R"({{"extends": "MergeBoard/Piece", "components": [{{"class": "VisualMergePiece", {}}}]}})", fields)),
+            "Own");
+    };
+    const auto sprout = read(
+        R"("pieceDefinition": "Rose2", "comesSound": "Stone", "goesSound": "Glass", "mergeScale": [[0, 1], [1, 3]])");
+    const auto shed = read(R"("pieceDefinition": "Shed", "makesSound": "WoodBreak")");
+    auto& view = JoinAsOldHand();
+    game.Seconds(2);
+    view.board->visualPieces = {sprout.get(), shed.get()};
+    const Heard comes("Stone"), goes("Glass"), makes("WoodBreak");
+
+    const PiecePtr maker = view.Game()->FindSpawner("Shed");
+    view.Game()->Select(maker);
+    view.Game()->ForceNextSpawn("Tea1");
+    view.Game()->HandleInput({maker->At, maker->At});
+    EXPECT_TRUE(makes.Was());
+    EXPECT_FALSE(comes.Was()) << "it is of another kind";
+    const auto hint = view.Game()->FindHint();
+    const PiecePtr made = view.Game()->HandleInput({hint->OnePiece->At, hint->OtherPiece->At, true}).Made;
+    EXPECT_TRUE(comes.Was());
+    game.Seconds(0.9f);
+    EXPECT_GT(view.board->Find(made)->body->transform.LocalScale().x, 1.5f);
+    EXPECT_FALSE(goes.Was());
+    view.Game()->GetBoard().Remove(made);
+    EXPECT_TRUE(goes.Was());
+}
+
 TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
     auto& view = JoinAsOldHand();
     MergeGame& board = *view.Game();
@@ -1863,6 +1963,68 @@ TEST_F(MergeBoardEventTest, OnlyWhoSaysSoSellsWhatHasCostMuch) {
         game.Play("tap info/sell\nuntil BasicDialogView\nwait 1\n" + std::string(answer) + "\nwait 1");
     }
     EXPECT_TRUE(view.Game()->GetBoard().IsEmpty(arch->At));
+}
+
+TEST_F(MergeBoardEventTest, OnlyWhoSaysSoSellsWhatSomebodyIsWaitingFor) {
+    SetOrders({{.Person = "Odrin", .Goals = {{"Tea1", 2}}, .CanBeLooped = true}});
+    auto& view = JoinAsOldHand();
+    game.Seconds(2);
+    const std::array pieces{Put(view, "Tea1"), Put(view, "Tea1"), Put(view, "Tea1")};
+    const auto sell = [&](const PiecePtr& piece) {
+        view.Game()->Select(piece);
+        game.Play("tap info/sell\nwait 1");
+        return view.Game()->GetBoard().IsEmpty(piece->At);
+    };
+    EXPECT_TRUE(sell(pieces[0])) << "he has one to spare";
+    EXPECT_FALSE(sell(pieces[1]));
+    game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");
+    EXPECT_TRUE(view.Game()->GetBoard().IsEmpty(pieces[1]->At));
+}
+
+TEST_F(MergeBoardEventTest, WhoeverHasNoRoomAndNoPairIsToldToSell) {
+    auto& view = JoinAsOldHand();
+    MergeGame& board = *view.Game();
+    const char* help = "No room? Tap something and sell it.";
+    const auto says = [&](const PiecePtr& selected) {
+        board.Select(selected);
+        game.Seconds(1);
+        return view.info->text->Text().ends_with(help);
+    };
+    const PiecePtr shed = board.FindSpawner();
+    while (board.GetBoard().NearestEmptyCell(shed->At)) Put(view, "Box1");
+    EXPECT_FALSE(says(nullptr)) << "the seeds can be merged";
+    const PiecePtr seeds = board.FindHint()->OnePiece;
+    board.GetBoard().Remove(seeds);
+    EXPECT_FALSE(says(nullptr)) << "there is room";
+    Put(view, "Box1");
+    EXPECT_TRUE(says(nullptr));
+    EXPECT_TRUE(says(shed)) << "which is why it gives nothing";
+}
+
+TEST_F(MergeBoardEventTest, WhatCanBeSoldAndPaidForHasOneButton) {
+    feature->Content();
+    auto& pieces = feature->content->Pieces;
+    auto chains = pieces.Chains();
+    chains.at("Rose").Others.front().CanNotBeSold = false;
+    std::destroy_at(&pieces);
+    std::construct_at(&pieces, std::move(chains));
+
+    auto& view = JoinAsOldHand();
+    const PiecePtr shed = view.Game()->FindSpawner("Shed");
+    const auto shown = [&] {
+        view.Game()->Select(nullptr);
+        view.Game()->Select(shed);
+        std::string all;
+        for (Object* one : {&view.info->sell->GetObject(), &view.info->pay->GetObject(), &*view.info->pictures})
+            if (one->IsActive()) all += one->name + " ";
+        return all;
+    };
+    EXPECT_EQ(shown(), "sell ");
+    feature->energy.AddExtraEnergy(100);
+    while (!view.Game()->IsWaiting(*shed))
+        if (const auto made = view.Game()->HandleInput({.From = shed->At, .To = shed->At}).Made)
+            view.Game()->GetBoard().Remove(made);
+    EXPECT_EQ(shown(), "pay ");
 }
 
 TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
@@ -2060,6 +2222,19 @@ TEST_F(MergeBoardEventTest, TheStallsFirstGiftIsPointedAtUntilItIsTaken) {
     game.View<MergeShopView>()->CloseClicked();
     open();
     EXPECT_FALSE(tutorials.IsOnScreen());
+}
+
+TEST_F(MergeBoardEventTest, OnTheLastDayTheStallSaysThatThingsStayAtTheFair) {
+    JoinAsOldHand();
+    game.Play("wait 1\ntap shop\nuntil MergeShopView");
+    const auto says = [&] {
+        game.Frames(2);
+        const auto* note = game.View<MergeShopView>()->GetObject().FindAnywhereBelow("lastDay");
+        return note && note->IsActive();
+    };
+    EXPECT_FALSE(says());
+    Schedule(oneDay - 60);
+    EXPECT_TRUE(says());
 }
 
 TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {

@@ -188,6 +188,7 @@ std::vector<Need> Needs(std::function<void()> allowFreebies) {
 }
 
 // One after the other, each once, and only while he looks at a quiet board. Whatever he does then: who wants to go on may.
+// Only of webs he is told again at his next visit if none has gone: the board grows by them.
 Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs, std::function<bool()> hasLanded) {
     while (IsOpen(view) && !needs.empty()) {
         co_await Wait{1};
@@ -203,8 +204,12 @@ Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs,
                          hasActed |= result.Type != Type::Select && result.Type != Type::SelectedCoveredPiece;
                      }};
             On opened{view->ShopClicked, [&] { hasActed = true; }};
+            bool isLearnt = std::string_view(need.id) != "web";
+            On freed{view->Game()->GetBoard().PieceRemoved,
+                     [&](const PiecePtr& piece) { isLearnt |= piece->Is(PieceRole::Web); }};
             while (IsOpen(view) && !hasActed && need.due(*view)) co_await Frame{};  // who rested may have been paid for
-            lesson.Done();
+            if (isLearnt) lesson.Done();
+            needs.erase(needs.begin() + (&need - needs.data()));
             break;
         }
     }

@@ -1,6 +1,7 @@
 #include "game/features/fair/merge-board/MergeShop.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Durations.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Assets.h"
@@ -97,6 +98,8 @@ bool MergeShop::CanRefresh() const {
     return RefreshPrice() &&
            (left < 1 || left > needs.config->MergeShopConfig.ManualRefreshMinimumSecondsForNextAutoRefresh);
 }
+
+bool MergeShop::IsLastDay() const { return needs.fair.SecondsLeft() <= engine::oneDay; }
 
 void MergeShop::AllowFreebies() {
     if (state->IsTutorialOfferAllowed) return;
@@ -279,6 +282,7 @@ void MergeShopView::ShowTime(const MergeShop& shop) {
     const int64_t left = shop.GetSecondsToNextRefresh();
     const std::string text = left > 0 ? L::Format("Refreshes in: {0}", TimeLeft(left)) : "";
     if (timer->text != text) timer->SetText(text);
+    lastDay->SetActive(shop.IsLastDay());
     const auto price = shop.RefreshPrice();
     refresh->GetObject().SetActive(price.has_value());
     if (price) refresh->SetPrice(*price);

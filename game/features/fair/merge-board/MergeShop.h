@@ -71,6 +71,7 @@ public:
     MergeShopOffer WithCount(MergeShopOfferConfig offer) const;  // as often as it has been bought by now
     int Seed() const { return state->Seed; }
     void AllowFreebies();
+    bool IsLastDay() const;  // of the fair
 
     // Counted together with the goods, in the frame in which they are paid.
     static std::string TagOf(const MergeShopOffer& offer) { return "MergeShop_" + offer.Config.OfferId; }
@@ -105,8 +106,9 @@ public:
     FIELD() std::vector<Handle<Object>> baskets;
     FIELD() Handle<ui::UILabel> timer;
     FIELD() Handle<views::AnimatedButton> refresh;
-    FIELD() Handle<Object> film;  // for the same
-    Event<int> BuyClicked;        // the offer's place
+    FIELD() Handle<Object> film;     // for the same
+    FIELD() Handle<Object> lastDay;  // says what becomes of what he buys
+    Event<int> BuyClicked;           // the offer's place
     BUTTON(Refresh) Event<> RefreshClicked;
     HANDLER void Buy(ui::UIEvent event) { BuyClicked.Raise(event.id); }
     struct Wares {

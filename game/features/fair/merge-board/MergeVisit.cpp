@@ -317,8 +317,10 @@ Routine<> MergeVisit::WatchFilm(PiecePtr piece) {
 
 Routine<> MergeVisit::AskToSell(PiecePtr piece) {
     views::BasicDialogViewController dialog(needs.views);
-    dialog.ShowView(PieceName(*piece->Definition), L::Get("Do you really want to sell it for one coin?"),
-                    L::Get("Sell"), L::Get("Keep"));
+    const std::string question = IsWaitedFor(*game, *piece)
+                                     ? L::Get("Somebody is waiting for it. Do you still want to sell it for one coin?")
+                                     : L::Get("Do you really want to sell it for one coin?");
+    dialog.ShowView(PieceName(*piece->Definition), question, L::Get("Sell"), L::Get("Keep"));
     const auto answer = co_await dialog.WaitForResultAndClose();
     if (answer == views::BasicDialogResult::FirstButtonClicked && view && game && game->SelectedPiece() == piece)
         view->Sell();
