@@ -6,7 +6,7 @@
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
-#include "game/foundation/Schema.h"
+#include "game/foundation/Mistakes.h"
 #include "game/persistence/Saved.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
@@ -16,56 +16,10 @@
 namespace checker {
 
 using namespace engine;
+using foundation::FindMistakes;
+using foundation::KeyedMembers;
 
 namespace {
-
-using Kind = Type::Kind;
-
-std::vector<const Member*> Keyed(const Type& type) {
-    auto members = type.Members();
-    std::erase_if(members, [](auto* member) { return !member->Find("Key"); });
-    return members;
-}
-
-// Where a record reads itself, or may be of a derived class, its members say little.
-bool DescribesItself(const Type& type, const Json& json) {
-    return type.GetKind() == Kind::Class && !Keyed(type).empty() && json.IsObject() && !json.Has("_type_");
-}
-
-// Such as an item that doesn't exist.
-bool IsAllowed(const Member& member, const Json& text) {
-    static std::map<const Member*, Json> known;
-    auto* mark = member.Find("SchemaEnum");
-    if (!text.IsText() || text.Text().empty() || (mark && mark->Number(1) != 0)) return true;
-    const auto [allowed, isNew] = known.try_emplace(&member);
-    if (isNew) allowed->second = foundation::AllowedTexts(member);
-    return allowed->second.IsNull() || engine::Contains(allowed->second.Items(), text);
-}
-
-void FindMistakes(const Type& type, const Json& json,
-                  const std::function<void(const std::string&, const Json&)>& tell) {
-    const Kind kind = type.GetKind();
-    if (kind == Kind::Optional || kind == Kind::Pointer) return FindMistakes(type.Element(), json, tell);
-    if ((kind == Kind::Integer || kind == Kind::Real) && json.IsText() &&
-        json.Text().find_first_not_of("-.0123456789") != std::string::npos)
-        return tell(fmt::format("'{}' is no number", json.Text()), json);  // it would be read as 0
-    if (kind == Kind::List && json.IsArray())
-        for (auto& item : json.Items()) FindMistakes(type.Element(), item, tell);
-    if (kind == Kind::Map && json.IsObject())
-        for (auto& [key, value] : json.Entries()) FindMistakes(type.Element(), value, tell);
-    if (!DescribesItself(type, json)) return;
-    const auto members = Keyed(type);
-    for (auto& [key, value] : json.Entries()) {
-        const auto member = std::ranges::find_if(members, [&](auto* one) { return one->Find("Key")->Text() == key; });
-        if (member == members.end()) {
-            tell(fmt::format("{} has no '{}'", type.Name(), key), value);
-        } else if (!IsAllowed(**member, value)) {
-            tell(fmt::format("{}: there is no '{}'", key, value.Text()), value);
-        } else {
-            FindMistakes(*(*member)->type, value, tell);
-        }
-    }
-}
 
 // Those that the service hands out.
 void FindMissingPictures(const Json& json, const std::function<void(const std::string&, const Json&)>& tell) {
@@ -158,7 +112,7 @@ void CheckRecords() {
                      type->Name());
     for (auto* type : Type::All()) {
         std::set<std::string_view> keys;
-        for (auto* member : Keyed(*type)) {
+        for (auto* member : KeyedMembers(*type)) {
             const auto key = member->Find("Key")->Text();
             if (key.empty())
                 LogError("{}: {}::{} needs a key in quotes", type->Header(), type->Name(), member->name);
