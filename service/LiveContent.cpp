@@ -1,7 +1,7 @@
 #include "game/backend/LiveContent.h"
 
+#include "game/foundation/Mistakes.h"
 #include "service/Experiments.h"
-#include "service/Mistakes.h"
 #include "service/Players.h"
 #include "service/Schedule.h"
 #include "service/Service.h"
@@ -86,7 +86,7 @@ Json Service::Configure(const std::string& module, const Json& settings) {
         Json wanted = settings;
         for (auto& [key, value] : settings.Entries())
             if (value.IsNull()) wanted.Erase(key);
-        FindMistakes(**type, wanted, [&](const std::string& what, const Json&) {
+        foundation::FindMistakes(**type, wanted, [&](const std::string& what, const Json&) {
             throw std::invalid_argument(fmt::format("{}: {}", module, what));
         });
     }

@@ -1,8 +1,7 @@
 #include "game/mergeboard/Content.h"
 
-#include <fstream>
-
 #include "engine/assets/Resources.h"
+#include "engine/base/Files.h"
 
 namespace mergeboard {
 
@@ -29,35 +28,56 @@ BoardData BoardPlan::ToBoardData() const {
     return data;
 }
 
-template <class T> static T Read(const std::string& text, const char* what) {
-    auto read = JsonSerializer::Decode<T>(text);
-    if (!read) throw std::runtime_error(fmt::format("The merge board's {} can't be read", what));
-    return std::move(*read);
+// ---- Files ----
+
+static MergeFile ReadFile(const std::string& path, const std::optional<std::string>& text) {
+    return {path, text ? engine::Json::Parse(*text, path) : engine::Json()};
 }
 
-MergeContent::MergeContent(std::map<std::string, PieceChain> pieces, const std::string& objectives,
-                           const std::string& board)
-    : Pieces(std::move(pieces)), Objectives(Read<ObjectivesDefinitions>(objectives, "objectives")) {
+MergeFiles MergeFiles::FromFolder(const std::string& path) {
+    const auto read = [&](const std::string& name) {
+        const std::string file = path + "/" + name;
+        return ReadFile(file, engine::Files::Read(file));
+    };
+    MergeFiles files{{}, read("Objectives.json"), read("Board.json")};
+    for (auto& name : engine::Files::List(path + "/Pieces.list", "*.json"))
+        files.Chains[name.substr(0, name.rfind('.'))] = read("Pieces.list/" + name);
+    return files;
+}
+
+MergeFiles MergeFiles::Read(const std::function<std::optional<std::string>(std::string_view path)>& read) {
+    const auto readPacked = [&](const char* path) { return ReadFile(std::string(path) + ".json", read(path)); };
+    MergeFiles files{{}, readPacked(Packed[1]), readPacked(Packed[2])};
+    const MergeFile pieces = readPacked(Packed[0]);
+    for (auto& [name, chain] : pieces.Content.Entries()) files.Chains[name] = {pieces.Path, chain};
+    return files;
+}
+
+// ---- Content ----
+
+template <class T> static T Decode(const MergeFile& file) {
+    if (!file.Content.IsObject()) throw std::runtime_error(file.Path + " can't be read");
+    return JsonSerializer::FromJson<T>(file.Content);
+}
+
+static std::map<std::string, PieceChain> DecodeChains(const MergeFiles& files) {
+    std::map<std::string, PieceChain> chains;
+    for (auto& [name, file] : files.Chains) chains[name] = Decode<PieceChain>(file);
+    return chains;
+}
+
+MergeContent::MergeContent(const MergeFiles& files)
+    : Pieces(DecodeChains(files)), Objectives(Decode<ObjectivesDefinitions>(files.Objectives)) {
     Objectives.Check(Pieces);
-    const auto plan = Read<BoardPlan>(board, "board");
+    const auto plan = Decode<BoardPlan>(files.Board);
     Level.BoardData = plan.ToBoardData();
     for (auto& piece : Level.BoardData.pieces) Pieces.Get(piece.id);
     LevelGuid = plan.Guid;
 }
 
-MergeContent MergeContent::FromFolder(const std::string& path) {
-    auto read = [&](const char* name) {
-        std::ifstream file(path + name, std::ios::binary);
-        if (!file) throw std::runtime_error("can't read " + path + name);
-        return std::string(std::istreambuf_iterator<char>(file), {});
-    };
-    return {PieceSet::ReadFolder(path + "/Pieces.list"), read("/Objectives.json"), read("/Board.json")};
-}
-
 MergeContent MergeContent::FromResources() {
-    auto read = [](const char* path) { return engine::Resources::ReadFile(path, ".json").value_or(""); };
-    return {Read<std::map<std::string, PieceChain>>(read("MergeBoard/Pieces"), "pieces"), read("MergeBoard/Objectives"),
-            read("MergeBoard/Board")};
+    return MergeContent(
+        MergeFiles::Read([](std::string_view path) { return engine::Resources::ReadFile(path, ".json"); }));
 }
 
 }  // namespace mergeboard

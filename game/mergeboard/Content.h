@@ -15,18 +15,35 @@ struct BoardPlan {
     BoardData ToBoardData() const;
 };
 
+// As it was written.
+struct MergeFile {
+    std::string Path;
+    engine::Json Content;  // none: there is no such file
+};
+struct MergeFiles {
+    std::map<std::string, MergeFile> Chains;
+    MergeFile Objectives, Board;
+
+    static MergeFiles FromFolder(const std::string& path);  // for tools and tests
+    // Packed, from the game's resources or a bundle, by their paths there.
+    static MergeFiles Read(const std::function<std::optional<std::string>(std::string_view path)>& read);
+    static constexpr std::array Packed{"MergeBoard/Pieces", "MergeBoard/Objectives", "MergeBoard/Board"};
+};
+
 class MergeContent {
 public:
-    static MergeContent FromFolder(const std::string& path);  // for tools and tests
-    static MergeContent FromResources();                      // for the game
+    explicit MergeContent(const MergeFiles& files);  // throws what makes it useless
+    static MergeContent FromFolder(const std::string& path) { return MergeContent(MergeFiles::FromFolder(path)); }
+    static MergeContent FromResources();
+
+    // What keeps the board from being played as meant, one line each, with file and place. The pictures are those of its
+    // atlas, with a face for each person.
+    static std::vector<std::string> Check(const MergeFiles& files, const std::set<std::string>& pictures);
 
     PieceSet Pieces;
     ObjectivesDefinitions Objectives;
     LevelData Level;
     std::string LevelGuid;
-
-private:
-    MergeContent(std::map<std::string, PieceChain> pieces, const std::string& objectives, const std::string& board);
 };
 
 }  // namespace mergeboard

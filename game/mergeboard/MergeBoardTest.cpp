@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/base/Durations.h"
+#include "engine/base/Files.h"
 #include "game/mergeboard/Headless.h"
 
 namespace mergeboard {
@@ -439,6 +440,76 @@ TEST(MergeGameTest, AFullBoardNeverEndsThePlay) {
         EXPECT_EQ(life.fullVisits, 0);
         EXPECT_LE(life.emptyVisits, 8) << "of 56: who comes wants to make somebody happy";
         EXPECT_GE(static_cast<int>(life.goals.size()), 50);
+    }
+}
+
+// ---- What designers trip over ----
+
+static std::vector<std::string> Check(const MergeFiles& files) {
+    std::set<std::string> pictures;
+    for (auto& file : engine::Files::List("assets/resources/Atlases/Merge.atlas"))
+        pictures.insert(file.substr(0, file.rfind('.')));
+    return MergeContent::Check(files, pictures);
+}
+
+TEST(MergeContentTest, WhatIsShippedIsRight) {
+    EXPECT_EQ(Check(MergeFiles::FromFolder("assets/resources/MergeBoard")), std::vector<std::string>());
+}
+
+TEST(MergeContentTest, ASlipIsNamedWithItsFileAndLine) {
+    const std::string folder = "assets/resources/MergeBoard/";
+    struct Case {
+        const char *file, *from, *to, *told;
+    };
+    const char *rose = "Pieces.list/Rose.json", *sheep = "Pieces.list/Wool.json", *box = "Pieces.list/Others.json",
+               *orders = "Objectives.json", *board = "Board.json";
+    const Case cases[] = {
+        {rose, R"("role": "Spawner")", R"("role": "Spawnr")", "12: 'Spawnr' is none of Empty, Item, Spawner, "},
+        {rose, R"("charges")", R"("charge")", "12: PieceDefinition has no 'charge'; it has id, name, "},
+        {rose, R"("rest": 300)", R"("rest": "long")", "12: 'long' is no number"},
+        {rose, R"("skip": 0.04)", R"("skip": "0.04")", "12: '0.04' is no number"},
+        {rose, R"({"id": "Rose1", "name": "Rose seeds"})", R"("Rose1")", "3: 'Rose1' is no object"},
+        {rose, R"("id": "Rose8")", R"("id": "Rose7")", "10: there is another piece 'Rose7'"},
+        {rose, R"("name": "Sprout")", R"("icon": "Sprout")", "4: Rose2 has no picture 'Sprout' in Atlases/Merge.atlas"},
+        {rose, R"("id": "Rose1", "chance")", R"("id": "Rose0", "chance")", "13: there is no piece 'Rose0'"},
+        {box, R"("spawns": [{"id": "Rose4"})", R"("eats": [{"id": "Rose4"})", "13: Box2 gives nothing"},
+        {sheep, R"({"id": "Fruit2", "amount": 2})", R"({"id": "Box1"})", "14: Sheep eats Box1, but nothing on the"},
+        {orders, R"("wants": [{"id": "Rose2"}])", R"("want": [{"id": "Rose2"}])", "3: ObjectiveDefinition has no"},
+        {orders, R"("Odrin", "wants": [{"id": "Rose2"}])", R"("Odrin", "wants": [{"id": "Shed"}])",
+         "3: Odrin wants Shed, but nothing on the board makes it again"},
+        {orders, R"("person": "Pemmet")", R"("person": "Ada")",
+         "4: nobody in Atlases/Merge.atlas is called 'Ada', but"},
+        {orders, R"([{"id": "Rose3"}])", R"([{"id": "Rose2"}])", "4: somebody wants the same already"},
+        {orders, nullptr, R"({"objectives": [{"person": "Odrin", "wants": [{"id": "Rose2"}]}]})",
+         "1: who has served all would wait in vain"},
+        {board, nullptr, "{}", "1: there is no board: it needs 'rows'"},
+        {board, nullptr, "", "1: there is no such file, or nothing in it"},
+        {board, nullptr, R"({"guid": "a", "rows": [".",
+                                                   "Shed RewardBox"]})",
+         "1: this row has 1 cells, another one 2"},
+        {board, nullptr, R"({"guid": "a", "rows": ["#Shed #. #Rose1 #Rose1 #RewardBox"]})", "1: nobody can begin here"},
+        {board, nullptr, R"({"guid": "a",
+                             "rows": ["Shed . RewardBox %Hive"]})",
+         "2: column 4: Hive doesn't merge, so that no twin"},
+        {board, nullptr, R"({"guid": "a", "rows": ["Shed . %. RewardBox"]})", "1: column 3: there is nothing below"},
+        {board, "RewardBox", ".", "2: there is no RewardBox"},
+        {board, "#Sheep", "#Shep", "10: there is no piece 'Shep'"},
+    };
+    for (auto& one : cases) {
+        auto files = MergeFiles::FromFolder("assets/resources/MergeBoard");
+        std::string text = one.to;
+        if (one.from) {
+            text = *engine::Files::Read(folder + one.file);
+            for (size_t at = 0; (at = text.find(one.from, at)) != text.npos; at += strlen(one.to))
+                text.replace(at, strlen(one.from), one.to);
+        }
+        MergeFile* changed = one.file == orders ? &files.Objectives : &files.Board;
+        for (auto& [_, chain] : files.Chains)
+            if (chain.Path == folder + one.file) changed = &chain;
+        changed->Content = text.empty() ? engine::Json() : engine::Json::Parse(text, one.file);
+        const auto told = Check(files);
+        ASSERT_FALSE(told.empty()) << one.told;
+        EXPECT_TRUE(told[0].starts_with(fmt::format("{}{}:{}", folder, one.file, one.told))) << told[0];
     }
 }
 

@@ -7,31 +7,25 @@
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
-#include "game/foundation/Schema.h"
+#include "game/foundation/Mistakes.h"
 #include "game/persistence/Saved.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
-#include "service/Mistakes.h"
 #include "service/Schedule.h"
 #include "service/Service.h"
 
 namespace checker {
 
 using namespace engine;
+using foundation::FindMistakes;
+using foundation::KeyedMembers;
+using foundation::MistakeFound;
 
 namespace {
 
-using Kind = Type::Kind;
-
-std::vector<const Member*> Keyed(const Type& type) {
-    auto members = type.Members();
-    std::erase_if(members, [](auto* member) { return !member->Find("Key"); });
-    return members;
-}
-
 // The last one counts, and nobody sees the first.
-void FindDoubles(const Json& json, const service::TellMistake& tell) {
+void FindDoubles(const Json& json, const MistakeFound& tell) {
     for (auto& item : json.Items()) FindDoubles(item, tell);
     std::set<std::string_view> names;
     for (auto& [name, value] : json.Entries()) {
@@ -41,7 +35,7 @@ void FindDoubles(const Json& json, const service::TellMistake& tell) {
 }
 
 // Those that the service hands out.
-void FindMissingPictures(const Json& json, const service::TellMistake& tell) {
+void FindMissingPictures(const Json& json, const MistakeFound& tell) {
     if (json.IsArray())
         for (auto& item : json.Items()) FindMissingPictures(item, tell);
     if (json.IsObject())
@@ -71,7 +65,7 @@ std::optional<Json> ReadJson(const std::string& path) {
 }
 
 // An offer without its price is never shown.
-void FindMissingProducts(const Json& json, const service::TellMistake& tell) {
+void FindMissingProducts(const Json& json, const MistakeFound& tell) {
     static const Json store = ReadJson("Configuration/configuration").value_or(Json::Object{});
     if (json.IsArray())
         for (auto& item : json.Items()) FindMissingProducts(item, tell);
@@ -132,14 +126,14 @@ std::optional<Json> MetaAt(int64_t now, const std::string& name, const Json& ent
 }
 
 // False if it can't come at all.
-bool CheckEvent(const std::string& name, const Json& entry, const service::TellMistake& tell) {
+bool CheckEvent(const std::string& name, const Json& entry, const MistakeFound& tell) {
     static const auto records = [] {
         std::map<std::string_view, const Type*> found;
         for (auto* type : Type::Marked("Scheduled"))
             for (auto& written : type->Find("Scheduled")->arguments) found[written.text] = type;
         return found;
     }();
-    service::FindMistakes(TypeOf<service::ScheduledFeature>, entry, tell);
+    FindMistakes(TypeOf<service::ScheduledFeature>, entry, tell);
     FindMissingPictures(entry, tell);
     FindMissingProducts(entry, tell);
     bool canCome = true;
@@ -156,13 +150,13 @@ bool CheckEvent(const std::string& name, const Json& entry, const service::TellM
         tell(fmt::format("there is no feature '{0}'; mark the record that reads its \"meta\" SCHEDULED(\"{0}\")", type),
              entry["type"]);
     } else if (!entry.Has("metaVersion")) {  // of an older version: the game lifts it
-        service::FindMistakes(*record->second, meta, tell);
+        FindMistakes(*record->second, meta, tell);
     }
     return canCome;
 }
 
 // Players have one day of the story after the other, each until it ends.
-void CheckStory(const Json& entries, const Json& changes, const service::TellMistake& tell) {
+void CheckStory(const Json& entries, const Json& changes, const MistakeFound& tell) {
     const service::Schedule schedule(entries);
     for (auto& [name, entry] : entries.Entries()) {
         if (entry["type"].Text() != "vistel-release") continue;
@@ -172,7 +166,7 @@ void CheckStory(const Json& entries, const Json& changes, const service::TellMis
     }
 }
 
-service::TellMistake TellIn(const std::string& file) {
+MistakeFound TellIn(const std::string& file) {
     return [file](const std::string& what, const Json& at) { LogError("{}:{}: {}", file, at.Line(), what); };
 }
 
@@ -185,7 +179,7 @@ void CheckRecords() {
                      type->Name());
     for (auto* type : Type::All()) {
         std::set<std::string_view> keys;
-        for (auto* member : Keyed(*type)) {
+        for (auto* member : KeyedMembers(*type)) {
             const auto key = member->Find("Key")->Text();
             if (key.empty())
                 LogError("{}: {}::{} needs a key in quotes", type->Header(), type->Name(), member->name);
@@ -208,7 +202,7 @@ void CheckConfiguration() {
             LogError("{}.json:{}: {}", path, at.Line(), what);
         };
         if (const auto module = modules.find(name); module != modules.end()) {
-            service::FindMistakes(*module->second, settings, tell);
+            FindMistakes(*module->second, settings, tell);
         } else if (name != "Version") {
             tell(fmt::format("nobody reads a module '{}'", name), settings);
         }

@@ -19,6 +19,7 @@
 #include "game/match3/Level.h"
 #include "game/match3/LockAndKey.h"
 #include "game/match3/Pieces.h"
+#include "game/mergeboard/Content.h"
 #include "game/story/Baking.h"
 #include "game/ui/Sprite.h"
 #include "tools/checker/Data.h"
@@ -116,6 +117,19 @@ void CheckLevels() {
     }
 }
 
+void CheckMergeBoard() {
+    const auto atlas = Resources::Load<ui::UIAtlas>("Atlases/Merge");
+    if (!atlas || Resources::List("MergeBoard").empty()) return;
+    std::set<std::string> pictures;
+    for (auto& sprite : atlas->sprites) pictures.insert(sprite.name);
+    try {
+        const auto files = mergeboard::MergeFiles::Read([](auto path) { return Resources::ReadFile(path, ".json"); });
+        for (auto& fault : mergeboard::MergeContent::Check(files, pictures)) LogError("{}", fault);
+    } catch (const std::exception& error) {
+        LogError("{}", error.what());
+    }
+}
+
 // What the game itself finds wrong, such as a line of the story that nobody says.
 struct GameLog : foundation::ITransport {
     void Log(foundation::Log::Level level, const std::string&, const std::string& message) override {
@@ -192,6 +206,7 @@ int main(int count, char** words) {
                 if (auto view = Resources::Load<Template>(path)) checker::CheckView(path + kind, *text, view->Root());
     }
     CheckLevels();
+    CheckMergeBoard();
     checker::CheckRecords();
     checker::CheckConfiguration();
     checker::CheckSchedule();

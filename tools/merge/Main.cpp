@@ -11,6 +11,7 @@
 #include <fstream>
 #include <iostream>
 
+#include "engine/base/Files.h"
 #include "game/mergeboard/Headless.h"
 
 using namespace mergeboard;
@@ -117,6 +118,18 @@ void Watch(const MergeContent& content, const PlayerHabits& habits, int seed) {
     }
 }
 
+int Check() {
+    std::set<std::string> pictures;
+    for (auto& file : engine::Files::List("assets/resources/Atlases/Merge.atlas"))
+        pictures.insert(file.substr(0, file.rfind('.')));
+    const auto files = MergeFiles::FromFolder(folder);
+    const auto faults = MergeContent::Check(files, pictures);
+    for (auto& fault : faults) std::cerr << fault << "\n";
+    if (faults.empty())
+        std::cout << fmt::format("{} goals, nothing wrong.\n", files.Objectives.Content["objectives"].Items().size());
+    return faults.empty() ? 0 : 1;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) try {
@@ -135,13 +148,12 @@ int main(int argc, char** argv) try {
             words.push_back(argv[i]);
     }
     const std::string command = words.empty() ? "run" : words[0];
+    if (command == "check") return Check();
     const auto content = MergeContent::FromFolder(folder);
     if (command == "run") {
         Run(content, habits, seeds);
     } else if (command == "watch") {
         Watch(content, habits, words.size() > 1 ? std::atoi(words[1].c_str()) : 0);
-    } else if (command == "check") {
-        std::cout << fmt::format("{} goals, nothing wrong.\n", content.Objectives.Objectives.size());
     } else {
         std::cerr << "merge run|check, merge watch [SEED]\n";
         return 2;

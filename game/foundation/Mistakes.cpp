@@ -1,27 +1,26 @@
-#include "service/Mistakes.h"
+#include "game/foundation/Mistakes.h"
 
 #include "engine/base/Collections.h"
+#include "engine/types/Tables.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Schema.h"
 
-namespace service {
+namespace foundation {
 
 using engine::Member;
-using engine::Type;
-using foundation::JsonException;
-using foundation::JsonSerializer;
 using Kind = Type::Kind;
 
-namespace {
-
-std::vector<const Member*> Keyed(const Type& type) {
-    auto members = type.Members();
+std::vector<const Member*> KeyedMembers(const Type& record) {
+    auto members = record.Members();
     std::erase_if(members, [](auto* member) { return !member->Find("Key"); });
     return members;
 }
 
+namespace {
+
 // Where a record reads itself, or may be of a derived class, its members say little.
 bool DescribesItself(const Type& type, const Json& json) {
-    return type.GetKind() == Kind::Class && !Keyed(type).empty() && json.IsObject() && !json.Has("_type_");
+    return type.GetKind() == Kind::Class && !KeyedMembers(type).empty() && json.IsObject() && !json.Has("_type_");
 }
 
 // Such as an item that doesn't exist.
@@ -30,9 +29,17 @@ bool IsAllowed(const Member& member, const Json& text) {
     auto* mark = member.Find("SchemaEnum");
     if (!text.IsText() || text.Text().empty() || (mark && mark->Number(1) != 0)) return true;
     const auto [allowed, isNew] = known.try_emplace(&member);
-    if (isNew) allowed->second = foundation::AllowedTexts(member);
-    return allowed->second.IsNull() || engine::Contains(allowed->second.Items(), text);
+    if (isNew) allowed->second = AllowedTexts(member);
+    return allowed->second.IsNull() || Contains(allowed->second.Items(), text);
 }
+
+template <class Range, class Name> std::string NamesOf(const Range& all, Name name) {
+    std::vector<std::string_view> names;
+    for (auto& one : all) names.push_back(std::invoke(name, one));
+    return fmt::format("{}", fmt::join(names, ", "));
+}
+
+bool IsNumber(std::string_view text) { return text.find_first_not_of("-.0123456789") == text.npos; }
 
 // Empty if it can.
 std::string WhyUnreadable(const Type& type, const Json& json) {
@@ -55,15 +62,18 @@ std::string WhyMisfit(const Type& type, const Json& json) {
     return why.substr(why.empty() ? 0 : why.find(": ") + 2);  // "int: expected …"
 }
 
-void LookInto(const Type& type, const Json& json, const std::string& name, const TellMistake& tell) {
+void LookInto(const Type& type, const Json& json, const std::string& name, const MistakeFound& tell) {
     const Kind kind = type.GetKind();
     if (kind == Kind::Optional || kind == Kind::Pointer) {
         if (!json.IsNull()) LookInto(type.Element(), json, name, tell);
         return;
     }
-    if ((kind == Kind::Integer || kind == Kind::Real) && json.IsText() &&
-        json.Text().find_first_not_of("-.0123456789") != std::string::npos)
+    if ((kind == Kind::Integer || kind == Kind::Real) && json.IsText() && !IsNumber(json.Text()))
         return tell(fmt::format("'{}' is no number", json.Text()), json);  // it would be read as 0
+    if (kind == Kind::Enumeration && json.IsText() && !IsNumber(json.Text()) && !type.ValueOf(json.Text()))
+        return tell(
+            fmt::format("'{}' is none of {}", json.Text(), NamesOf(type.Enumerators(), &engine::Enumerator::name)),
+            json);
     if (const std::string why = WhyMisfit(type, json); !why.empty())
         return tell(fmt::format("{}: {}", name, why), json);
     if (kind == Kind::List)
@@ -71,11 +81,12 @@ void LookInto(const Type& type, const Json& json, const std::string& name, const
     if (kind == Kind::Map)
         for (auto& [key, value] : json.Entries()) LookInto(type.Element(), value, key, tell);
     if (!DescribesItself(type, json)) return;
-    const auto members = Keyed(type);
+    const auto members = KeyedMembers(type);
+    const auto keyOf = [](const Member* member) { return member->Find("Key")->Text(); };
     for (auto& [key, value] : json.Entries()) {
-        const auto member = std::ranges::find_if(members, [&](auto* one) { return one->Find("Key")->Text() == key; });
+        const auto member = std::ranges::find(members, key, keyOf);
         if (member == members.end()) {
-            tell(fmt::format("{} has no '{}'", type.Name(), key), value);
+            tell(fmt::format("{} has no '{}'; it has {}", type.Name(), key, NamesOf(members, keyOf)), value);
         } else if (!IsAllowed(**member, value)) {
             tell(fmt::format("{}: there is no '{}'", key, value.Text()), value);
         } else {
@@ -86,7 +97,7 @@ void LookInto(const Type& type, const Json& json, const std::string& name, const
 
 }  // namespace
 
-void FindMistakes(const Type& type, const Json& json, const TellMistake& tell) {
+void FindMistakes(const Type& type, const Json& json, const MistakeFound& tell) {
     bool isRight = true;
     LookInto(type, json, std::string(type.Name()), [&](const std::string& what, const Json& at) {
         isRight = false;
@@ -96,4 +107,4 @@ void FindMistakes(const Type& type, const Json& json, const TellMistake& tell) {
     if (const std::string why = WhyUnreadable(type, json); !why.empty()) tell(why, json);
 }
 
-}  // namespace service
+}  // namespace foundation

@@ -1,0 +1,19 @@
+#pragma once
+
+// What a record's JSON says in vain: keys that no member has, values of the wrong kind, names that don't exist. The game
+// passes over most of them in silence; whoever checks what was authored tells them with their line.
+//
+//     FindMistakes(TypeOf<LivesConfig>, json, [&](const std::string& what, const Json& at) { Tell(file, at.Line(), what); });
+
+#include "engine/base/Json.h"
+#include "engine/types/Type.h"
+#include "game/foundation/Names.h"
+
+namespace foundation {
+
+using MistakeFound = std::function<void(const std::string& what, const Json& at)>;
+void FindMistakes(const Type& record, const Json& written, const MistakeFound& tell);
+
+std::vector<const engine::Member*> KeyedMembers(const Type& record);
+
+}  // namespace foundation
