@@ -147,22 +147,28 @@ void Sounds::Play(const Handle<SoundEffectAsset>& effect) {
     players.try_emplace(effect.Identity(), effect).first->second.Play();
 }
 
+static Handle<SoundEffectAsset> AsEffect(const std::string& name, const Handle<engine::Sound>& sound) {
+    static std::map<std::string, SoundEffectAsset> all;
+    auto& asset = all[name];
+    asset.audioData = {{sound}};
+    // Ten at once would be heard as a single one that shouts.
+    asset.cooldown = 0.05f;
+    asset.maxPool = 4;
+    asset.lowerVolumePerPlayingSound = 0.03f;
+    return &asset;
+}
+
+void Sounds::Play(const std::string& name, const Handle<engine::Sound>& sound) { Play(AsEffect(name, sound)); }
+
 Handle<SoundEffectAsset> Sounds::Find(const std::string& name) {
     static std::map<std::string, Handle<SoundEffectAsset>> known;
-    static std::vector<std::unique_ptr<SoundEffectAsset>> plain;
     const auto [entry, isNew] = known.try_emplace(name);
     if (!isNew) return entry->second;
     entry->second = engine::Resources::Load<SoundEffectAsset>("Audio/" + name);
     if (!entry->second) {
         const auto sound = engine::Resources::Load<engine::Sound>("Audio/" + name);
         if (!sound) return Log::Warning("Audio", "There is no sound '{}'", name), nullptr;
-        auto& asset = *plain.emplace_back(std::make_unique<SoundEffectAsset>());
-        asset.audioData.push_back({sound});
-        // Ten at once would be heard as a single one that shouts.
-        asset.cooldown = 0.05f;
-        asset.maxPool = 4;
-        asset.lowerVolumePerPlayingSound = 0.03f;
-        entry->second = &asset;
+        entry->second = AsEffect(name, sound);
     }
     return entry->second;
 }

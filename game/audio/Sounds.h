@@ -78,6 +78,8 @@ private:
 struct Sounds {
     static void Play(const std::string& name);
     static void Play(const Handle<SoundEffectAsset>& effect);
+    // A file that is none of the game's own; the latest of each name is kept.
+    static void Play(const std::string& name, const Handle<engine::Sound>& sound);
     static Handle<SoundEffectAsset> Find(const std::string& name);  // none is told once
     static int NumOfAudioSourcesPlaying();                          // music too
     static inline bool AreOn = true;                                // the player's switch

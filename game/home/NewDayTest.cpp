@@ -1,6 +1,7 @@
 // One day more than the game has, with somebody whom nobody knows yet, comes to a game that is installed.
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Log.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/content/ListedBundlesTestTypes.h"
@@ -31,13 +32,14 @@ protected:
                        1;
     const std::string newBundle = fmt::format("Story_Main_{:02}", newDay),
                       newTask = fmt::format("Main/{}/Castle", newDay);
-    static constexpr auto castle = "task \"Build a castle\" stars=1\nAda happy: Here I am!\n";
+    static constexpr auto castle = "task \"Build a castle\" stars=1\nSound sound=Drawbridge\nAda happy: Here I am!\n";
     using Files = std::vector<std::pair<std::string, std::string>>;
 
     // As the build would pack it.
     static std::string Day() {
         return content::ListedSite::Pack(
             {{"1-Castle.task", castle},
+             {"Audio/Drawbridge.ogg", Resources::ReadFile("Audio/Chest", ".ogg").value()},
              {"Skeletons/Ada.skeleton", Resources::ReadFile("Skeletons/Rosa", ".skeleton").value()},
              {"Story/Tasks/Castle.texture", Resources::ReadFile("Story/Tasks/Bench", ".texture").value()}});
     }
@@ -125,6 +127,8 @@ TEST_F(NewDayTest, ItBringsItsOwnPeoplePicturesAndWords) {
     auto& task = *Main().GetActiveTasks().front();
     EXPECT_FALSE(game.Get<story::TaskPanel>().PictureOf(task)) << "it has not come yet";
 
+    bool isMissing = false;
+    const On said{engine::EngineLog::Written, [&](auto& entry) { isMissing |= entry.text.contains("Drawbridge"); }};
     game.Get<economy::InventoryService>().Set("star", 1, std::nullopt);
     game.Get<story::StoryEvents>().TaskCompletedByCurrency.Raise(task, story::TaskCost{"star", 1, "Test"});
     game.Await<content::DownloadAreasView>();
@@ -133,6 +137,7 @@ TEST_F(NewDayTest, ItBringsItsOwnPeoplePicturesAndWords) {
     EXPECT_EQ(dialog.nameLabel->text, "Ada");
     EXPECT_EQ(dialog.message->text, "Here I am!");
     EXPECT_TRUE(dialog.left->data) << "she has a face";
+    EXPECT_FALSE(isMissing) << "it is heard";
     EXPECT_TRUE(game.Get<story::TaskPanel>().PictureOf(task));
     dialog.Dismissed.Raise();
     game.Seconds(0.1f);
@@ -186,6 +191,24 @@ TEST_F(NewDayTest, ItsEndWakesNobody) {
     const On listening{game.Get<content::UrlDatabaseRegistry>().RegisteredUrlsChanged, [&] { ++woken; }};
     game.Kill();
     EXPECT_EQ(woken, 0);
+}
+
+TEST(DayContentTest, APictureOfTheDayIsNotTakenForSomebodyOfThatName) {
+    const std::string folder = fmt::format("{}/day-{}/", testing::TempDir(), getpid());
+    const OnExit tidy{[&] { engine::Files::Delete(folder); }};
+    engine::Files::Write(folder + "made", "");
+    const auto pack = [&](const std::string& name, const std::string& like, const std::string& kind) {
+        const std::string text = Resources::ReadFile(like, kind).value(), file = folder + kind.substr(1);
+        engine::PackBundle(file, {{name + kind, text}});
+        return engine::Bundle::Open(file);
+    };
+    const auto day = pack("Story/Tasks/Ada", "Story/Tasks/Bench", ".texture");
+    const auto her = pack("Ada", "Skeletons/Rosa", ".skeleton");
+    const auto find = [&](const engine::Type& type) {
+        return story::FindContent(type, "Ada", day.get(), [&](auto&) { return her; });
+    };
+    EXPECT_TRUE(dynamic_cast<engine::SkeletonData*>(find(engine::TypeOf<engine::SkeletonData>).Get()));
+    EXPECT_TRUE(dynamic_cast<engine::Texture*>(find(engine::TypeOf<engine::Texture>).Get()));
 }
 
 // What this build notes of its days, it knows itself.

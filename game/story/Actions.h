@@ -108,6 +108,10 @@ public:
 
 // ---- People ----
 
+// Whoever is told to go somewhere, or to follow somebody, may also be the camera. It looks at a thing in place of standing beside
+// it, follows nobody once the task is over, and is where the player has left it after a restart.
+constexpr auto theCamera = "Camera";
+
 // Somewhere on the map: a point of the ground, or beside a thing, so much to the right of it as we see it.
 class MapActionWithPlace : public MapActionLasting {
 public:
@@ -116,6 +120,7 @@ public:
     FIELD("by") std::string thing;  // its id
     FIELD() float aside = -110;
     FIELD("looks") float angle = 0;
+    bool IsRestored() const override { return moveableId != theCamera; }
     std::string MoveableId() const override { return moveableId; }
     std::vector<std::string> Names() const override { return {moveableId, thing}; }
 };

@@ -72,6 +72,18 @@ struct Baker {
 struct Needs {
     Bundle& bundle;
     std::set<std::string> words, assets, areas;
+    std::map<std::string, const Type*>
+        figures;  // those of the assets that are people: a picture may be called like one
+
+    void AddFigure(const std::string& name, const Type& type) {
+        assets.insert(name);
+        figures.emplace(name, &type);
+    }
+    bool IsInDay(const std::string& asset) const {
+        const auto figure = figures.find(asset);
+        if (figure == figures.end()) return bundle.Contains(asset);
+        return bundle.AssetSource::Load(*figure->second, asset) != nullptr;
+    }
 };
 
 // A moment of an animation will do, if an event marks it.
@@ -86,7 +98,7 @@ bool HasMood(const engine::SkeletonData& figure, const std::string& mood) {
 void CheckSpeaker(const std::string& place, const std::string& name, std::string mood, Baker& baker, Needs& needs) {
     auto* speaker = baker.people.Find(name);
     if (!speaker) return Log::Error("Story", "{}: nobody is called '{}'", place, name);
-    needs.assets.insert(speaker->figure);
+    needs.AddFigure(speaker->figure, TypeOf<engine::SkeletonData>);
     const auto found = FindContent(TypeOf<engine::SkeletonData>, speaker->figure, &needs.bundle, OpenPacked);
     auto* figure = dynamic_cast<engine::SkeletonData*>(found.Get());
     if (!figure) return Log::Error("Story", "{}: there is no figure '{}' for {}", place, speaker->figure, name);
@@ -116,7 +128,7 @@ void CheckLines(const MapTask& task, const std::string& file, Baker& baker, Need
 void NoteNeeds(const StorylineChapter& chapter, const Needs& needs, Baker& baker) {
     Json::Array own, fetched, words(needs.words.begin(), needs.words.end());
     for (auto& asset : needs.assets) {
-        if (asset.empty() || needs.bundle.Contains(asset)) continue;
+        if (asset.empty() || needs.IsInDay(asset)) continue;
         if (OpenPacked(asset))
             fetched.push_back(Json::Object{{"assetName", asset}, {"assetGuid", asset}});
         else
@@ -139,7 +151,7 @@ void AddWhatIsNamed(const MapTask& task, const Baker& baker, Needs& needs) {
             const auto area = baker.maps.areas.find(name);
             if (area != baker.maps.areas.end()) needs.areas.insert(area->second);
             const auto figure = baker.figures.find(name);
-            if (figure != baker.figures.end()) needs.assets.insert(figure->second);
+            if (figure != baker.figures.end()) needs.AddFigure(figure->second, TypeOf<Template>);
         }
 }
 
@@ -194,6 +206,25 @@ void CheckBundles(const MapTask& task, const std::string& file) {
     for (auto* film : task.GetActionsOfType<MapActionPlayVideo>()) check(*film, video::BundleOf(film->video));
 }
 
+void AddResidents(const std::string& mapId, const Template& made, Baker& baker) {
+    for (auto* one : made.Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include)) {
+        baker.residents.emplace(mapId, one->Id());
+        const auto* model = one->GetObject().Get<map::Map3DModel>();
+        if (!model) continue;
+        const auto asset = FindContent(TypeOf<Template>, model->CharacterId(), nullptr, OpenPacked);
+        if (auto* figure = dynamic_cast<Template*>(asset.Get()))
+            baker.clips[one->Id()].merge(map::ClipsOf(figure->Root()));
+    }
+}
+
+// The animals that a player may have. Their figures are not needed: who lacks one plays the day without it.
+void AddPets(Bundle& manifest, Baker& baker) {
+    const auto text = manifest.ReadFile("PetDatabase", ".json");
+    if (!text) return;
+    for (auto& pet : Json::Parse(*text)["petDefinitions"].Items())
+        if (const auto made = manifest.Load<Template>(pet["template"].Text())) AddResidents({}, *made, baker);
+}
+
 // Places and people that come with a task, whose id is in its file's name.
 void CheckArrivals(Bundle& manifest, const Baker& baker) {
     const auto check = [&](const char* file, const std::string& who, const std::string& task) {
@@ -229,9 +260,14 @@ Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
         for (auto& [line, at] :
              FindPlaces(task, stage->second, baker.maps.files.at("PropsDatabase.json"), baker.people))
             places.Append(Json::Object{{"line", line}, {"at", Json::Array{at.x, at.y}}});
-    return Json::Object{{"taskId", info.ID},      {"storylineId", info.StorylineId},  {"chapter", info.Chapter},
-                        {"propChanges", changes}, {"darknessModification", darkness}, {"lightingTheme", theme},
-                        {"places", places},     {"questions", questions}};
+    return Json::Object{{"taskId", info.ID},
+                        {"storylineId", info.StorylineId},
+                        {"chapter", info.Chapter},
+                        {"propChanges", changes},
+                        {"darknessModification", darkness},
+                        {"lightingTheme", theme},
+                        {"places", places},
+                        {"questions", questions}};
 }
 
 std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, Baker& baker) {
@@ -316,16 +352,13 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     if (const auto database = manifest->Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
         for (auto& root : database->rootObjects) {
             if (!root.object) continue;
-            for (auto* one : root.object->Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include)) {
-                baker.residents.emplace(root.mapID, one->Id());
-                const auto* model = one->GetObject().Get<map::Map3DModel>();
-                if (!model) continue;
-                baker.figures[one->Id()] = model->CharacterId();
-                const auto asset = FindContent(TypeOf<Template>, model->CharacterId(), nullptr, OpenPacked);
-                if (auto* figure = dynamic_cast<Template*>(asset.Get()))
-                    baker.clips[one->Id()].merge(map::ClipsOf(figure->Root()));
-            }
+            AddResidents(root.mapID, *root.object, baker);
+            for (auto* model : root.object->Root().FindAllBelow<map::Map3DModel>(engine::Inactive::Include))
+                baker.figures[map::IdOf(*model)] = model->CharacterId();
         }
+    AddPets(*manifest, baker);
+    const auto setup = engine::Resources::Load<map::SproutworkSetup>("SproutworkSetup");
+    if (setup && setup->defaultObjectsTemplate) AddResidents({}, *setup->defaultObjectsTemplate, baker);  // the camera
     Json tasks{Json::Array{}}, props{Json::Array{}};
     std::map<std::string, Json::Array> chapters;          // the bundles of each storyline
     std::map<std::string, std::set<std::string>> inMaps;  // storylines by where they play

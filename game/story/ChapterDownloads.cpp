@@ -145,11 +145,17 @@ Routine<bool> ChapterDownloads::Fetch(StorylineChapter chapter) const {
              }});
 }
 
-Routine<bool> ChapterDownloads::FetchOwn(const ITaskInfo* task) const {
+Routine<bool> ChapterDownloads::FetchOwn(const ITaskInfo* task, std::set<StorylineChapter>* asked) const {
     const LoadedTask loaded = co_await needs.tasks.LoadTask(task);
     if (!loaded.task) co_return true;  // it won't begin
-    for (auto* choice : loaded.task->GetActionsOfType<MapActionStoryChoices>())
-        if (!co_await Fetch({choice->choiceStoryLineId, choice->choiceChapter})) co_return false;
+    for (auto* choice : loaded.task->GetActionsOfType<MapActionStoryChoices>()) {
+        const StorylineChapter chapter{choice->choiceStoryLineId, choice->choiceChapter};
+        if (!asked->insert(chapter).second) continue;
+        if (!co_await Fetch(chapter)) co_return false;
+        if (const auto tasks = needs.assets.LoadAsset<TaskInfoDatabase>())
+            for (auto* scene : tasks->GetTasksInChapter(chapter))
+                if (!co_await FetchOwn(scene, asked)) co_return false;
+    }
     PrerequisiteList films;
     for (auto* shown : loaded.task->GetActionsOfType<MapActionPlayVideo>())
         if (!shown->video.empty() &&
@@ -162,7 +168,8 @@ Routine<bool> ChapterDownloads::FetchOwn(const ITaskInfo* task) const {
 // The last task of a day leads into the next one.
 Routine<bool> ChapterDownloads::CallsOff(const ITaskInfo* task) const {
     const StorylineChapter today = needs.storylines.GetStorylineForTask(*task).Chapter();
-    if (!co_await Fetch(today) || !co_await FetchOwn(task)) co_return true;
+    std::set<StorylineChapter> asked;
+    if (!co_await Fetch(today) || !co_await FetchOwn(task, &asked)) co_return true;
     co_return task->RequiresNextDay && !co_await Fetch({today.StorylineId, today.Chapter + 1});
 }
 

@@ -95,7 +95,8 @@ struct ChapterDownloads : composition::SystemComposer {
     content::PrerequisiteList PresentChapters() const;
     content::PrerequisiteList NextChapters() const;
     Routine<bool> Fetch(StorylineChapter chapter) const;  // false: the player would rather not wait
-    Routine<bool> FetchOwn(const ITaskInfo* task) const;  // the stories that it asks about, and its films
+    // The stories that it asks about, and its films, also for whatever he may choose there. `asked` keeps those that have come.
+    Routine<bool> FetchOwn(const ITaskInfo* task, std::set<StorylineChapter>* asked) const;
     Routine<bool> CallsOff(const ITaskInfo* task) const;
 };
 

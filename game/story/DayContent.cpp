@@ -10,7 +10,8 @@ namespace story {
 Handle<engine::Asset> FindContent(const Type& type, const std::string& name, engine::Bundle* day,
                                   const OpenBundle& open) {
     if (name.empty()) return nullptr;
-    if (day && day->Contains(name)) return day->AssetSource::Load(type, name);
+    if (day)
+        if (auto* own = day->AssetSource::Load(type, name)) return own;  // a picture may be called like a person
     if (const auto own = open(name))
         for (auto& path : own->List())
             if (auto* found = own->AssetSource::Load(type, path)) return found;
@@ -29,7 +30,7 @@ std::shared_ptr<engine::Bundle> DayContent::Open(const std::string& id) const {
     return result.assetBundle;
 }
 
-Handle<engine::Asset> DayContent::Load(const Type& type, const StorylineChapter& day, const std::string& name) {
+engine::Bundle* DayContent::BundleOf(const StorylineChapter& day) {
     const auto database = assets.LoadAsset<StorylineDatabase>();
     if (database && (!bundle || opened != day)) {
         const auto* id = database->HasStoryline(day.StorylineId)
@@ -38,7 +39,16 @@ Handle<engine::Asset> DayContent::Load(const Type& type, const StorylineChapter&
         bundle = id ? Open(*id) : nullptr;
         opened = day;
     }
-    return FindContent(type, name, bundle.get(), [this](auto& id) { return Open(id); });
+    return bundle.get();
+}
+
+Handle<engine::Asset> DayContent::Load(const Type& type, const StorylineChapter& day, const std::string& name) {
+    return FindContent(type, name, BundleOf(day), [this](auto& id) { return Open(id); });
+}
+
+Handle<engine::Asset> DayContent::LoadOwn(const Type& type, const StorylineChapter& day, const std::string& name) {
+    auto* own = BundleOf(day);
+    return own ? own->AssetSource::Load(type, name) : nullptr;
 }
 
 void DayContent::Close() { bundle = nullptr; }

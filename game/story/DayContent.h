@@ -1,10 +1,11 @@
 #pragma once
 
-// Pictures of the story, and the figures of those who speak in it. What only one day shows lies in that day's bundle, at the
-// path that it would have in the game's resources; so it also reaches games that were installed before:
+// Pictures and sounds of the story, and the figures of those who speak in it. What only one day shows lies in that day's
+// bundle, at the path that it would have in the game's resources; so it also reaches games that were installed before:
 //
 //     assets/bundles/Story_Main_07/Story/Tasks/Castle.svg      the picture of a task
 //     assets/bundles/Story_Main_07/Skeletons/Ada.skeleton      who speaks: {"Name": "Ada", "skeleton": "Skeletons/Ada"}
+//     assets/bundles/Story_Main_07/Audio/Drawbridge.ogg        "Sound sound=Drawbridge"
 //
 // Whoever stays for more than a day has a bundle of his own, and is asked for by its name: "skeleton": "Ada".
 //
@@ -38,10 +39,15 @@ public:
     template <class T> Handle<T> Load(const StorylineChapter& day, const std::string& name) {
         return dynamic_cast<T*>(Load(TypeOf<T>, day, name).Get());
     }
+    template <class T> Handle<T> LoadOwn(const StorylineChapter& day, const std::string& name) {  // only of its bundle
+        return dynamic_cast<T*>(LoadOwn(TypeOf<T>, day, name).Get());
+    }
     void Close();  // newer content is coming
 
 private:
     Handle<engine::Asset> Load(const Type& type, const StorylineChapter& day, const std::string& name);
+    Handle<engine::Asset> LoadOwn(const Type& type, const StorylineChapter& day, const std::string& name);
+    engine::Bundle* BundleOf(const StorylineChapter& day);
     std::shared_ptr<engine::Bundle> Open(const std::string& id) const;
     content::IVistelAssetLoader& assets;
     content::DownloadRequestFactory& requests;

@@ -87,7 +87,7 @@ struct StorySystem : composition::SystemComposer {
     StoryScreens screens{
         {logics, needs.screen, dialogs, runEvents, skipping, needs.settings, needs.storage, needs.videos, days}};
     StoryActions actions{{logics, needs.areas, needs.props, needs.assets, needs.screen, dialogs, screens, fades,
-                          needs.music, needs.profiles, start}};
+                          needs.music, needs.profiles, start, days}};
     StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, runner, events, storyProps}};
     StorySpeech speech{logics, needs.areas, events};
     // Whoever is still there at the end, as after a skip, leaves as always; and so does a picture.

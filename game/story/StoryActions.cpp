@@ -18,6 +18,7 @@
 #include "game/map/Pictures.h"
 #include "game/map/Profiles.h"
 #include "game/story/Actions.h"
+#include "game/story/DayContent.h"
 #include "game/story/StartChapter.h"
 #include "game/story/StoryProps.h"
 #include "game/story/StoryScreens.h"
@@ -106,6 +107,7 @@ void StoryActions::End() {
         for (auto& one : people->characters) one.skeleton = nullptr;  // who speaks next time is read again
     StopMusic();
     while (!profiles.empty()) EndProfile();
+    With<MapMoveable>(theCamera, [](auto& camera) { camera.StopFollow(); });
 }
 
 // ---- The camera ----
@@ -173,7 +175,8 @@ Rect StoryActions::FrameWithPeople(const MapActionZoom& action, const Rect& thin
     const Rect frame = FrameOf(thing);
     float left = frame.x, right = frame.Right(), lowest = thing.Top();
     for (auto* sent : run.Task.GetActionsOfType<MapActionWithPlace>()) {
-        if (sent->line > action.line || SubjectOf(*sent, run.Task) != action.objectId) continue;
+        if (sent->moveableId == theCamera || sent->line > action.line || SubjectOf(*sent, run.Task) != action.objectId)
+            continue;
         const Vec2 feet(map::ClientGameSetup::Get().FromWorld(PlaceOf(*sent, run).Position));
         const float farLeft = std::min(left, feet.x - half), farRight = std::max(right, feet.x + half);
         if (farRight - farLeft > widest * frame.width) continue;
@@ -199,6 +202,7 @@ Routine<> StoryActions::Zoom(const MapActionZoom* action, const TaskRunContext* 
         if (!spot) co_return;
         target = FrameWithPeople(*action, spot->seenAt, *run);
     }
+    if (!action->noTranslation) With<MapMoveable>(theCamera, [](auto& who) { who.StopFollow(); });
     co_await camera.ZoomAndPanCustom(action->duration, ForLongPhones(target), action->teleport, !action->noTranslation);
 }
 
@@ -221,6 +225,7 @@ map::Location StoryActions::PlaceOf(const MapActionWithPlace& action, const Task
     constexpr float towardsUs = 45;
     const auto thing = Find(action.thing);
     if (!thing) return {{action.target.x, 0, action.target.y}, action.angle};
+    if (action.moveableId == theCamera) return {map::ClientGameSetup::Get().OnGround(thing->seenAt.Center()), 0};
     Vec3 place = PlaceBeside(thing->position, action.aside);
     const auto database = on.assets.LoadAsset<TaskPropInfoDatabase>();
     if (auto* task = database ? database->Find(run.Info.ID) : nullptr)
@@ -501,6 +506,17 @@ Routine<> PlayEffect(Handle<PlayableParticleEffectMapComponent> effect, bool wai
     while (waits && effect && effect->IsPlaying()) co_await Frame{};
 }
 
+// The day may have brought it along.
+void StoryActions::PlaySound(const MapActionSound& action, const TaskRunContext& run) const {
+    using audio::Sounds;
+    const StorylineChapter day{run.Info.StorylineId, run.Info.Chapter};
+    const std::string file = "Audio/" + action.soundEffectAsset;
+    if (const auto effect = on.days.LoadOwn<audio::SoundEffectAsset>(day, file)) return Sounds::Play(effect);
+    if (const auto sound = on.days.LoadOwn<engine::Sound>(day, file))
+        return Sounds::Play(fmt::format("{} {}/{}", day.StorylineId, day.Chapter, file), sound);
+    Sounds::Play(action.soundEffectAsset);
+}
+
 // The music of the garden waits below, and goes on.
 void StoryActions::StopMusic() {
     for (auto& track : std::exchange(tracks, {}))
@@ -509,7 +525,7 @@ void StoryActions::StopMusic() {
 
 void StoryActions::AddSounds() {
     auto& logics = on.logics;
-    logics.Add<MapActionSound>([](auto& action) { audio::Sounds::Play(action.soundEffectAsset); });
+    logics.Add<MapActionSound>([this](auto& action, auto& run) { PlaySound(action, run); });
     logics.Add<MapActionMusic>([this](auto& action) {
         tracks.push_back(on.music.Push({.music = action.musicCollectionAsset, .loop = action.loop}));
     });

@@ -29,10 +29,12 @@ class MapActionMessage;
 class MapActionMove;
 class MapActionPlace;
 class MapActionPlayAnimation;
+class MapActionSound;
 class MapActionSyncPropVariations;
 class MapActionUpgradeProp;
 class MapActionWithPlace;
 class MapActionZoom;
+class DayContent;
 class StartChapter;
 class StoryScreens;
 
@@ -50,6 +52,7 @@ public:
         audio::MusicTrackStack& music;
         map::PostProcessingProfileStack& profiles;
         const StartChapter& start;
+        DayContent& days;
     };
     explicit StoryActions(const Services& services);
     void End();  // of a task: its music and its look of the map go with it
@@ -89,6 +92,7 @@ private:
     Routine<> UpgradeProp(const MapActionUpgradeProp* action, TaskRunContext* run) const;
     void SyncProps(const MapActionSyncPropVariations& action, const TaskRunContext& run) const;
     Routine<> WaitForAreas(map::IMapController* map) const;
+    void PlaySound(const MapActionSound& action, const TaskRunContext& run) const;
 
     const Services on;
     std::vector<std::shared_ptr<audio::MusicTrack>> tracks;       // of the task

@@ -638,6 +638,37 @@ TEST_F(StoryTest, WhatHeBuildsWithoutATaskIsStillThereAtTheNextStart) {
     for (auto& [thing, look] : chosen) EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin(thing), look) << thing;
 }
 
+TEST_F(StoryTest, ATaskLeadsTheCameraUntilItIsOver) {
+    Prepare(2, 1);  // no intro waits
+    Enter();
+    auto& camera = screen->GetMap().Camera;
+    const auto isAt = [&](const Vec3& place) { return glm::distance(camera.Position(), place) < 60; };
+    const Vec3 pond(1400, 0, -900), further(1300, 0, -800);
+    auto& look = Action<MapActionMove>();
+    look.moveableId = "Camera";
+    look.target = {pond.x, pond.z};
+    Fiber looking(Play(look));
+    game.Seconds(0.4f);
+    EXPECT_FALSE(isAt(pond)) << "it glides";
+    game.Seconds(1);
+    EXPECT_TRUE(isAt(pond));
+
+    auto& odrin = *screen->GetMap().AreasService.GetMapComponent<map::MapMoveable>("Odrin");
+    odrin.SetPosition(pond);
+    auto& follow = Action<MapActionFollow>();
+    follow.moveableId = "Camera";
+    follow.followId = "Odrin";
+    Fiber following(Play(follow));
+    game.Seconds(2);
+    odrin.SetPosition(further);
+    game.Frames(3);
+    EXPECT_TRUE(isAt(further));
+    game.Get<StoryEvents>().TaskEnded.Raise(*main->AllTasks().front());
+    odrin.SetPosition(pond);
+    game.Frames(3);
+    EXPECT_TRUE(isAt(further)) << "now it is the player's";
+}
+
 // With the names that he has given, in the real fonts.
 TEST_F(StoryTest, AllThatIsSaidIsLargeEnoughToRead) {
     constexpr float readable = 26;  // units; it shrinks until it fits

@@ -162,13 +162,18 @@ TEST_F(CheckerTest, NamesWhatPhonesCouldNotReadOfAnEvent) {
 TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     const std::string manifest = "bundles/ExternalAssets_StoryContent_ContentManifest/";
     Author(manifest + "DialogCharacterDatabase.json", R"({"class": "DialogCharacterDatabase", "characters": [
-               {"Name": "Ann", "skeleton": "Skeletons/Ann"}]})");
+               {"Name": "Ann", "skeleton": "Skeletons/Ann"}, {"Name": "Bea", "skeleton": "Bea"}]})");
+    Author("bundles/Bea/Bea.skeleton", "bone Head\nTalk 1\n");
+    Author("bundles/Story_Main_01/Story/Tasks/Bea.json", "{}");  // whatever it is, it is not her
     Author("bundles/Story_Main_01/Skeletons/Ann.skeleton", "bone Head\nTalk 1 { Sly 0.5 }\n");
     Author("bundles/Story_Main_01/1-Gate.task",
            "task \"Open the gate\"\nNobody: Hello!\nZoom at=Gate\nPlace who=Ghost\n"
            "PlayAnimation who=Swing plays=Jump\nPlayAnimation who=Swing plays=Rest\n"
            "ChangeProp prop=Well look=3\nChangeProp prop=Well look=2\n"
-           "PlayVisualEffect effect=Sparks\nMove at=[3,4]\nZoom rect=[0,0,9,9]\nAnn sly: Hm.\nAnn cross: No!\n");
+           "PlayVisualEffect effect=Sparks\nMove at=[3,4]\nZoom rect=[0,0,9,9]\nAnn sly: Hm.\nAnn cross: No!\n"
+           "Bea: Well…\nPlace who=Fox at=[1,1]\nFollow who=Camera whom=Fox\n");
+    Author(manifest + "PetDatabase.json", R"({"petDefinitions": [{"petType": "Fox", "template": "PetFox"}]})");
+    Author(manifest + "PetFox.view", "object PetFox\n    object Fox +MapObjectID\n");
     Author(manifest + "AreaUnlockDatabase.json",
            R"({"class": "AreaUnlockDatabase", "unlockInfos": [{"areaId": "Yard", "unlocksAtTask": "Main/1/Gate"},
                {"areaId": "Pond", "unlocksAtTask": "Main/1/Gat"}]})");
@@ -181,7 +186,11 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
            "    object Swing +MapObjectID +ClipPlayer clips=[{\"name\":\"Rest\"}]\n"
            "    object Well +MapObjectID +MapProp\n"
            "        object Old +MapPropVariation id=2\n");
-    Files::Write(folder + "/packed/resources/Figures/Ghost.json", "{}");  // who stands nowhere
+    const std::string resources = folder + "/packed/resources/";
+    Files::Write(resources + "Figures/Ghost.json", "{}");  // who stands nowhere
+    Files::Write(resources + "SproutworkSetup.json",
+                 R"({"class": "SproutworkSetup", "defaultObjectsTemplate": "Eye"})");
+    Files::Write(resources + "Eye.json", R"({"name": "Camera", "components": [{"class": "MapObjectID"}]})");
     const std::string said = Run(
         fmt::format("cp -r {1}/assets/bundles {1}/bundles && "
                     "'{0}' bundles {1}/assets/bundles {1}/bundles {1}/packed/bundles && '{2}' {1}/packed {1}/assets",
@@ -194,7 +203,8 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:9: nothing on the map is called 'Sparks'"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:10: it does not say who or what"));
     EXPECT_THAT(said,
-                Not(AnyOf(HasSubstr("task:6:"), HasSubstr("task:8:"), HasSubstr("task:11:"), HasSubstr("task:12:"))));
+                Not(AnyOf(HasSubstr("task:6:"), HasSubstr("task:8:"), HasSubstr("task:11:"), HasSubstr("task:12:"),
+                          HasSubstr("task:14:"), HasSubstr("task:15:"), HasSubstr("task:16:"))));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:13: Ann has no mood 'Cross'"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/2-Fly.task:1: there is no map 'Moon'"));
     EXPECT_THAT(said, HasSubstr("AreaUnlockDatabase.json:1: 'Pond' comes with 'Main/1/Gat', which is no task"));

@@ -59,6 +59,10 @@ bool MapPetController::PlaceOnMesh(Pet& pet, map::MapPetArea& area) {
     return true;
 }
 
+bool MapPetController::PlaceSomewhere(Pet& pet) {
+    return std::ranges::any_of(GetPrioritisedPetAreas(), [&](auto* area) { return PlaceOnMesh(pet, *area); });
+}
+
 bool MapPetController::PlaceIn(map::MapPetArea& area, const std::string& petType) {
     const auto found = std::ranges::find(pets, petType, &Pet::type);
     return found != pets.end() && found->pet && PlaceOnMesh(*found, area);
@@ -93,9 +97,8 @@ void MapPetController::Add(const PetDefinition& pet, bool isNew) {
     if (!one) throw std::logic_error(fmt::format("'{}' is no animal", pet.petType));
     one->GetObject().SetActive(false);
     pets.push_back({.type = pet.petType, .pet = one});
-    if (!isNew) return;
-    for (auto* area : GetPrioritisedPetAreas())
-        if (PlaceOnMesh(pets.back(), *area)) return;
+    if (isNew) PlaceSomewhere(pets.back());
+    if (cast.contains(map::IdOf(*one))) Call(pets.back());
 }
 
 void MapPetController::Clear() {
@@ -161,19 +164,30 @@ void MapPetController::TaskStarted() {
 void MapPetController::TaskEnded() {
     runningTasks = std::max(0, runningTasks - 1);  // some are passed over, and never began
     if (runningTasks > 0) return;
-    for (auto& pet : pets)
-        if (pet.isOut && pet.pet) {
-            auto& blocker = pet.pet->AssignedAreaBlocker;
-            if (!blocker || !blocker->IsAreaLocked()) pet.pet->GetObject().SetActive(true);
-        }
+    for (auto& pet : pets) {
+        if (!pet.pet) continue;
+        const Vec3 place = pet.pet->Position();
+        const bool hasPlayed = cast.contains(map::IdOf(*pet.pet));
+        if (hasPlayed && !pet.isOut && PlaceSomewhere(pet)) pet.pet->WarpTo(place);  // there was no room for it before
+        auto& blocker = pet.pet->AssignedAreaBlocker;
+        pet.pet->GetObject().SetActive(pet.isOut && !(blocker && blocker->IsAreaLocked()));
+    }
+    cast.clear();
 }
 
-void MapPetController::TellWhoPlays(const story::MapTask& task) const {
-    std::set<std::string> cast;
+void MapPetController::CallWhoPlays(const story::MapTask& task) {
     for (auto* action : task.GetActions()) cast.insert(action->MoveableId());
-    for (auto& pet : pets)
-        if (pet.pet && cast.contains(map::IdOf(*pet.pet)))
-            Log::Warning(category, "Pet not available. Present in task: {}", pet.type);
+    for (auto& pet : pets) {
+        if (!pet.pet || !cast.contains(map::IdOf(*pet.pet))) continue;
+        Log::Warning(category, "Pet not available. Present in task: {}", pet.type);
+        Call(pet);
+    }
+}
+
+// From now on the story says where it is.
+void MapPetController::Call(Pet& pet) {
+    if (!pet.isOut) PlaceSomewhere(pet);
+    pet.pet->GetObject().SetActive(true);
 }
 
 // ---- Joined to the game ----

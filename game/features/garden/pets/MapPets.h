@@ -33,7 +33,7 @@ public:
     void Step();
     void TaskStarted();
     void TaskEnded();
-    void TellWhoPlays(const story::MapTask& task) const;
+    void CallWhoPlays(const story::MapTask& task);
     MapPet* GetPetByType(const std::string& petType) const;
     // Also if that area is full, or it is out already: it goes on there. False: it is not on this map, or nobody gets there.
     bool PlaceIn(map::MapPetArea& area, const std::string& petType);
@@ -50,12 +50,15 @@ private:
     };
     std::vector<map::MapPetArea*> GetPrioritisedPetAreas() const;
     bool PlaceOnMesh(Pet& pet, map::MapPetArea& area);
+    bool PlaceSomewhere(Pet& pet);  // however full it is there
+    void Call(Pet& pet);
     void TrySpawnPets();
     void SetRandomDestination(Pet& pet);
 
     map::Map& map;
     std::vector<Pet> pets;
     int runningTasks = 0;
+    std::set<std::string> cast;  // ids of all that these tasks move
     double nextTry = 0;
 };
 
@@ -79,7 +82,7 @@ struct MapPetSystem : composition::SystemComposer {
     On unloaded{needs.loader.MapUnloaded, [this] { mapPets.Clear(); }};
     On placeCame{needs.map.AreaSceneController.SceneDidLoad, [this](Object& place) { PlaceCame(place); }},
         placeLeaves{needs.map.AreaSceneController.SceneWillUnload, [](Object& place) { PlaceLeaves(place); }};
-    On cast{needs.runs.TaskRunStarted, [this](story::TaskRunContext& run) { mapPets.TellWhoPlays(run.Task); }};
+    On cast{needs.runs.TaskRunStarted, [this](story::TaskRunContext& run) { mapPets.CallWhoPlays(run.Task); }};
     On added{needs.inventory.PetAdded, [this](const PetAddedParameters& pet) { LoadPet(pet); }};
     On stepped{};
     On created{needs.maps.StateCreated, [this](home::MainMapState& state) {

@@ -16,6 +16,7 @@
 #include "game/map/Opening.h"
 #include "game/map/Pictures.h"
 #include "game/persistence/UserSettings.h"
+#include "game/story/Actions.h"
 #include "game/ui/Element.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
@@ -279,7 +280,13 @@ TEST_F(PetsAtHomeTest, WhileAStoryPlaysOnlyThoseInItAreThere) {
     game.Seconds(1);
     pets->TaskStarted();
     EXPECT_FALSE(IsOut("Rabbit"));
-    pets->GetPetByType("Fox")->GetObject().SetActive(true);  // as the story does
+    auto scene = engine::Template::Make("Scene");
+    auto& task = scene->Root().Add<story::MapTask>();
+    for (auto* animal : {"Fox", "Hedgehog"}) scene->Root().Add<story::MapActionPlace>().moveableId = animal;
+    pets->CallWhoPlays(task);
+    EXPECT_TRUE(IsOut("Fox")) << "from the task's first line on";
+    Give("Hedgehog");
+    EXPECT_TRUE(IsOut("Hedgehog")) << "as on a map that has just come";
     pets->TaskStarted();
     Give("Owl");
     pets->TaskEnded();
@@ -287,7 +294,7 @@ TEST_F(PetsAtHomeTest, WhileAStoryPlaysOnlyThoseInItAreThere) {
     EXPECT_FALSE(IsOut("Rabbit") || IsOut("Fox") || IsOut("Owl"));  // another one still plays
     pets->TaskEnded();
     game.Seconds(1);
-    EXPECT_TRUE(IsOut("Rabbit") && IsOut("Fox"));
+    EXPECT_TRUE(IsOut("Rabbit") && IsOut("Fox") && IsOut("Hedgehog"));
     EXPECT_TRUE(IsOut("Owl")) << "a new one comes, however full the lawn is";
 }
 
