@@ -91,6 +91,10 @@ void Shop::LogPurchaseCompleted(const economy::Purchase& purchase, const Purchas
     analytics.LogEvent(event);
 }
 
+std::string InventoryPurchaseHandler::GetFormattedPrice(const economy::Purchase& purchase) const {
+    return L::FormatNumber(priceOf(purchase));
+}
+
 Routine<CompletedPurchaseResult> InventoryPurchaseHandler::Purchase(std::shared_ptr<economy::Purchase> purchase,
                                                                     std::string analyticsTag) {
     const int price = priceOf(*purchase);

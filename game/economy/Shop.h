@@ -174,9 +174,7 @@ public:
     Routine<CompletedPurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase,
                                               std::string analyticsTag) override;
     float GetPrice(const economy::Purchase& purchase) const override { return static_cast<float>(priceOf(purchase)); }
-    std::string GetFormattedPrice(const economy::Purchase& purchase) const override {
-        return std::to_string(priceOf(purchase));
-    }
+    std::string GetFormattedPrice(const economy::Purchase& purchase) const override;
 
 private:
     InventoryService& inventory;

@@ -67,6 +67,7 @@ TEST_F(ShopTest, APriceIsThatOfItsKind) {
     EXPECT_EQ(shop.GetFormattedPrice(*pack), "900");
     EXPECT_FLOAT_EQ(shop.GetPricePerItem(*pack), 1.5f);
     EXPECT_EQ(shop.GetPriceWithSign(*pack), "[C] 900");
+    EXPECT_EQ(shop.GetFormattedPrice(*Bomb(1200)), "1,200") << "as the counter above it";
     EXPECT_EQ(shop.GetFormattedPrice(FreePurchase()), "");
     EXPECT_EQ(shop.GetPriceWithSign(FreePurchase()), "FREE");
     EXPECT_NE(shop.GetPriceWithSign(StarPurchase()), "FREE") << "nobody knows its price here";

@@ -2,6 +2,7 @@
 
 #include "game/economy/Inventory.h"
 #include "game/features/teams/window/Search.h"
+#include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 
 namespace features::teams {
@@ -53,7 +54,7 @@ CreationTab::CreationTab(TeamWindow& window)
 }
 
 void CreationTab::ShowWhether() {
-    form.priceLabel->SetText(std::to_string(window.needs.access.config->CostToCreate));
+    form.priceLabel->SetText(L::FormatNumber(window.needs.access.config->CostToCreate));
     form.done->SetGrayed(!window.founding.WhyNot(editor.Settings()).empty());
 }
 
