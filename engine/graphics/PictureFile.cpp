@@ -48,8 +48,12 @@ static int lastHole = -100;  // frame
 
 bool IsPictureThere(Texture& texture) {
     ExpectPicture(texture);
-    if (texture.isArriving) lastHole = Clock::FrameCount();
-    return !texture.isArriving;
+    if (!texture.isArriving) return true;
+    lastHole = Clock::FrameCount();
+    auto& arriving = Texture::Arriving();
+    const auto place = std::ranges::find(arriving, &texture, &Handle<Texture>::Get);
+    if (place != arriving.end()) std::rotate(arriving.begin(), place, place + 1);
+    return false;
 }
 
 bool HasScreenHoles() {

@@ -14,8 +14,9 @@ class FileView;
 void ExpectPicture(Texture& texture);
 void ExpectPictures(const std::vector<Handle<Texture>>& textures);  // those that are left of them
 bool IsPictureAway(const Texture& texture);                         // or still on its way back
-bool IsPictureThere(Texture& texture);  // for who shows it now: else it is on its way, and leaves a hole
-bool HasScreenHoles();                  // something that is shown now is still on its way
+// For who shows it now. If not, it leaves a hole, and comes before all that is only expected.
+bool IsPictureThere(Texture& texture);
+bool HasScreenHoles();  // something that is shown now is still on its way
 
 // How often a picture of the game's package is halved on its way to the device: for who has little memory
 // (Texture::skippedLevels), and on a small screen, where thin lines would else fall between its pixels.

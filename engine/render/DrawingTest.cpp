@@ -415,6 +415,16 @@ TEST(Pictures, LeaveMemoryWhileUnseenAndComeBackFromTheirFiles) {
     EXPECT_EQ(pixels[210 * width + 100], (Pixel{0, 255, 0, 255}));
 }
 
+TEST(Pictures, ThatSomebodySeesComeBeforeThoseThatAreOnlyExpected) {
+    Texture expected(64, 64), seen(64, 64);
+    for (auto* one : {&expected, &seen})
+        PictureFile::All()[one] = {.read = [] { return std::string(); }, .isAway = true};
+    ExpectPicture(expected);
+    EXPECT_FALSE(IsPictureThere(seen));
+    EXPECT_EQ(Texture::Arriving().front().Get(), &seen);
+    for (auto* one : {&expected, &seen}) one->Uploaded();
+}
+
 // One line in four is dark; each pixel of the screen stands for all four.
 TEST(Pictures, KeepTheirThinLinesOnASmallScreen) {
     const std::string folder = fmt::format("{}/lines-{}", testing::TempDir(), getpid());

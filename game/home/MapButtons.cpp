@@ -49,7 +49,7 @@ void PlayButton::Clicked() {
 }
 
 void BackToGardenButtonSystem::Register() {
-    needs.areas.RegisterButton(liveops::ButtonAreaCategory::MapBottom,
+    needs.areas.RegisterButton(liveops::ButtonAreaCategory::None,
                                engine::Resources::Load<Template>("VistelMap/BackToGardenButton"),
                                {.Created =
                                     [this](liveops::ButtonAreaButton& button) {

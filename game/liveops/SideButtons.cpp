@@ -67,20 +67,27 @@ void PutAt(const Handle<Object>& button, float x) {
     button->transform.SetLocalPosition({x, now.y, now.z});
 }
 
+float TopOf(const ui::UIElement& element) { return element.LocalPosition().y + element.Size().y / 2; }
+
+bool HasButton(const Handle<ui::UIElement>& place) {
+    return place && place->GetObject().FindBelow<engine::BoxCollider>();
+}
+
 }  // namespace
 
 // The column takes the room that its screen has for it. True: what stands beside it has to follow.
 bool FoldingButtons::Measure() {
     auto* screen = GetObject().Parent() ? ui::GetElement(*GetObject().Parent()) : nullptr;
     if (!screen) return false;
-    const float free = screen->Size().y - above - below;
+    const float half = screen->Size().y / 2;
+    const float free = 2 * half - above - (HasButton(neighbour) ? half + TopOf(*neighbour) : below);
     // The guest has its own place, if that leaves enough of them.
-    const float guestRoom = guest ? TopOfGuest() + screen->Size().y / 2 - below : 0;
+    const float guestRoom = guest ? half + TopOf(*guest) - below : 0;
     const float room = std::min(free, std::max(free - guestRoom, static_cast<float>(mostPlaces) * leastPitch));
     const int before = std::exchange(places, std::clamp(static_cast<int>(room / leastPitch), 2, mostPlaces));
     const float height = static_cast<float>(places) * std::min(pitch, room / static_cast<float>(places));
     auto& element = Column().Element();
-    element.SetLocalPosition({element.LocalPosition().x, (screen->Size().y - height) / 2 - above});
+    element.SetLocalPosition({element.LocalPosition().x, half - height / 2 - above});
     const bool isOther = std::abs(element.Size().y - height) > 0.5f;
     if (isOther) element.SetSize({element.Size().x, height});
     Column().maxNumberOfRows = places;
@@ -200,18 +207,17 @@ void FoldingButtons::Unfold() {
     shelf->transform.SetLocalScale({Vec2(unfolded), 1});
 }
 
-float FoldingButtons::TopOfGuest() const { return guest->LocalPosition().y + guest->Size().y / 2; }
-
 // Whoever stands where the guest is slides out, and comes back.
 void FoldingButtons::MakeRoom() {
     constexpr float seconds = 0.15f;
     if (!guest) return;
-    const bool isThere = !isOpen && guest->GetObject().FindBelow<engine::BoxCollider>();
+    const bool isThere = !isOpen && HasButton(guest);
     const float step = engine::Clock::FrameTime() / seconds;
     const float before = std::exchange(aside, std::clamp(aside + (isThere ? step : -step), 0.f, 1.f));
     if (before == 0 && aside == 0) return;
     const auto& column = Column().Element();
-    const float lowest = TopOfGuest() - column.LocalPosition().y + column.Size().y / static_cast<float>(2 * places) - 1;
+    const float lowest =
+        TopOf(*guest) - column.LocalPosition().y + column.Size().y / static_cast<float>(2 * places) - 1;
     for (auto& button : GetObject().Children())
         if (button->transform.LocalPosition().y < lowest) PutAt(button.get(), WayOut() * aside * aside);
 }

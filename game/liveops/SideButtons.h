@@ -58,6 +58,7 @@ public:
     FIELD() Handle<SideButtonsLayoutWithDoubleColumns> shelfItems;
     FIELD() float above = 77;  // what the column leaves free of its view, in units
     FIELD() float below = 150;
+    FIELD() Handle<ui::UIElement> neighbour;  // what stands right below it on some maps: it ends above that
     FIELD() int mostPlaces = 6;
     FIELD() Handle<ui::UIElement> guest;  // what comes for a moment, at the column's lower end if it has to
     FIELD() float animTime = 0.3f;        // of a slide
@@ -84,7 +85,6 @@ private:
     void ArrangeShelf(int count);
     void Open(bool open);
     void Unfold();
-    float TopOfGuest() const;  // in units of the screen
     void MakeRoom();
     float WayOut() const;  // to beyond the edge
     Routine<> SlideIn(Handle<Object> button);

@@ -133,6 +133,12 @@ TEST(SideButtonsTest, OnATabletTheLowestMakeRoomForTheNextTask) {
     hint.DestroyNow();
     game.Seconds(1);
     EXPECT_EQ(places(), "in in in in in in ");
+
+    const auto& right = *view.GetObject().FindChild("Right")->Get<FoldingButtons>();
+    EXPECT_EQ(right.Places(), 6);
+    engine::Object::Create("Way home", view.GetObject().FindChild("Home")).Add<engine::BoxCollider>();
+    game.Seconds(1);
+    EXPECT_EQ(right.Places(), 5) << "away from the garden";
 }
 
 TEST(SideButtonsTest, WhatGoesSlidesOutAndThenTheOthersCloseUp) {

@@ -205,6 +205,23 @@ TEST_F(HardLevelsTest, WhatIsWhatOnTheTrailIsSaidWhenHeCanSeeIt) {
     game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView");
 }
 
+TEST_F(HardLevelsTest, AWindowOverTheFirstBubbleKeepsTheSecondOneWaiting) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(21);  // without a lesson
+    BeginTrail();
+    const auto first = Trail().scoreTutorialTooltip;
+    const auto second = Trail().rewardPivots.front()->rewardTooltip;
+    while (!first->tooltipPivot->IsActive()) game.Frames(1);
+    auto& other = Create<HardLevelsView>("HardLevels/HardLevelsInfoPopup");
+    game.Get<views::IViewPresentation>().ShowView(other);
+    game.Seconds(5);
+    EXPECT_FALSE(second->tooltipPivot->IsActive());
+    EXPECT_FALSE(ui::UICamera::InputDisabled()) << "he can close it";
+    other.Close();
+    game.Play("gone HardLevelsInfoPopup");
+    game.Seconds(1.5f);
+    EXPECT_TRUE(second->tooltipPivot->IsActive());
+}
+
 TEST_F(HardLevelsTest, ATrailWithOnlyTheChestHasOneThingToSay) {
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(21);  // without a lesson
     game.Schedule({{.Id = "trail-2",

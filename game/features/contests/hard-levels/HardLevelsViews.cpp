@@ -68,24 +68,26 @@ void HardLevelsProgressDisplay::Play(const char* once) {
     road->GetTracks().Add(0, "Idle", true);
 }
 
-// Others may have something to say first, such as who has a new booster: then it waits, and they can be answered.
+// Others may have something to say before each bubble, such as who has a new booster: then it waits, and they can be
+// answered.
 Routine<> HardLevelsProgressDisplay::SayWhatIsWhat() {
     const auto isCovered = [view = GetObject().FindAbove<views::UIView>()] {
         const auto* top = views::UIViewManager::Instance()->GetTopLayerView();
         return view && top != view;
     };
-    std::optional<ui::InputLock> untilAllIsSaid;
-    for (float alone = 0; alone < tutorialTooltipsDelay; alone += engine::Clock::FrameTime()) {
-        if (isCovered())
-            untilAllIsSaid.reset(), alone = 0;
-        else if (!untilAllIsSaid)
-            untilAllIsSaid.emplace();
-        co_await Frame{};
-    }
     const std::array<views::HideableTooltip*, 2> bubbles{
         scoreTutorialTooltip.Get(), nextLevels.empty() ? nullptr : rewardPivots.front()->rewardTooltip.Get()};
+    std::optional<ui::InputLock> untilAllIsSaid;
+    float untilNext = tutorialTooltipsDelay;
     for (auto* bubble : bubbles) {
         if (!bubble) continue;
+        for (; isCovered() || untilNext > 0; untilNext -= engine::Clock::FrameTime()) {
+            if (isCovered())
+                untilAllIsSaid.reset(), untilNext = tutorialTooltipsDelay;
+            else if (!untilAllIsSaid)
+                untilAllIsSaid.emplace();
+            co_await Frame{};
+        }
         bubble->ShowForDuration(tutorialTooltipShowTime);
         co_await Wait{tutorialTooltipShowTime + 2 * bubble->tooltipTime};
     }

@@ -164,7 +164,7 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
     view->waiting->SetActive(false);
     view->rank->SetText(std::to_string(rank));
     view->rank->GetObject().Parent()->SetActive(true);
-    view->beanstalk->Show(stage, saved);
+    view->beanstalk->Show(10, saved);  // whoever is ahead stands on a leaf, too
     view->ShowRivals(now, stage);
     if (saved != stage) audio::Sounds::Play("Leaves");
     co_await FiberHelper::RunParallel(view->beanstalk->Grow(saved, stage), view->Ride(saved, stage));

@@ -271,6 +271,15 @@ TEST_F(OneLifeLeagueTest, HisPointsGoUpAsTheStalkGrows) {
     EXPECT_GT(height(), below + 100);
 }
 
+TEST_F(OneLifeLeagueTest, ThePaleStalkReachesWhoeverIsAheadOfHim) {
+    Enter(1);
+    Mine().league.MakeUpPlayers([](int place) { return 100 - place; });
+    const Fiber choosing(Mine().Choose());
+    auto& view = game.Await<LeagueClimbView>();
+    game.Seconds(3);
+    EXPECT_GT(HeightOf(*view.beanstalk->blueprint), HeightOf(*view.beanstalk->stalk));
+}
+
 TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
     Decide(levelplay::LevelEndState::Completed, 20);
     game.Wait(Mine().league.Synchronize());

@@ -102,7 +102,7 @@ struct LocationHub : composition::SystemComposer {
         needs.buttons,
         {.area = ButtonAreaCategory::MapBottom,
          .look = "LocationHub/LocationHubButton",
-         .isThere = [this] { return needs.locations.IsCurrentlyOnMainMap() && !GetEntries().empty(); },
+         .isThere = [this] { return !GetEntries().empty(); },
          .clicked = [this] { return Show(); },
          .hasNews = [this] { return std::ranges::any_of(GetEntries(), &LocationHubEntry::shouldShowNewButton); },
          .badge = {.redSign = [this] { return needs.content.ShouldPromptToUpdateManifest(); }}}};

@@ -1,6 +1,7 @@
 #include "game/features/garden/locations/LocationHub.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/home/MapButtons.h"
 #include "game/map/AreaScenes.h"
 #include "game/map/MapCamera.h"
 #include "game/persistence/UserSettings.h"
@@ -88,6 +89,21 @@ TEST_F(LocationHubTest, WhoHasLostHisWayIsLedBackToTheHouse) {
     game.Await<LocationHubView>().HomeClicked();
     game.Play("wait 0.4\ntouch 1 0.5 0.5\nstep 1\ntouch 1 0.6 0.6\nwait 3");
     EXPECT_LT(glm::distance(camera.Position(), house), 1) << "also with a finger on the map";
+}
+
+TEST_F(LocationHubTest, AwayFromTheGardenThereAreTheListAndTheWayHome) {
+    game.Get<persistence::UserSettings>().GetSettings<story::MainStorylinePersistableState>()->CurrentChapter = 3;
+    game.Get<LocationHub>();
+    game.Get<home::BackToGardenButtonSystem>();
+    game.ShowMap();
+    auto& locations = game.Get<map::MainMapLocationSwitch>();
+    locations.SwitchLocation("House");
+    game.Seconds(8);
+    ASSERT_EQ(locations.GetCurrentMapId(), "House");
+    game.Play(
+        "tap LocationHubButton\nuntil LocationHubView\ntap LocationHubView(Clone)/dialog/close\ngone LocationHubView");
+    game.Play("tap BackToGardenButton\nwait 8");
+    EXPECT_TRUE(locations.IsCurrentlyOnMainMap());
 }
 
 }  // namespace features::locations
