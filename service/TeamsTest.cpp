@@ -423,6 +423,23 @@ TEST_F(TeamsTest, WhoIsWhereHeWantsToBeIsToldSo) {
     EXPECT_FALSE(ben->Call(RemoveTeamMember, {ids["Ann"]}).WasSuccessful()) << "she was never his";
 }
 
+TEST_F(TeamsTest, WhoSaysYesOnceMoreIsToldSo) {
+    auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve");
+    const std::string team = Found(*ann, "closed");
+    ASSERT_TRUE(ben->Call(AskToJoinTeam, {team}).WasSuccessful());
+    const std::string request = ann->Call(GetJoinTeamRequests).result.JoinRequests.at(0).Id;
+    ASSERT_TRUE(ann->Call(CreateInviteToTeam, {ids["Eve"]}).WasSuccessful());
+    const std::string invitation = eve->Call(GetInvitesToTeam).result.Invites.at(0).Id;
+    for (int i = 0; i < 2; ++i, service->Travel(700)) {
+        EXPECT_TRUE(ann->Call(AcceptTeamJoinRequest, {request}).WasSuccessful()) << i;
+        EXPECT_TRUE(eve->Call(AcceptInviteToTeam, {invitation}).WasSuccessful()) << i;
+    }
+    EXPECT_EQ(ben->Call(AcceptTeamJoinRequest, {request}).code, ReturnCode::NotAllowedOperation) << "it isn't his team";
+    for (auto* phone : {ben.get(), eve.get()}) phone->Call(LeaveTeam);
+    EXPECT_EQ(ann->Call(AcceptTeamJoinRequest, {request}).code, ReturnCode::NotFound);
+    EXPECT_EQ(eve->Call(AcceptInviteToTeam, {invitation}).code, ReturnCode::NotFound);
+}
+
 TEST_F(TeamsTest, WhatIsSaidIsShortAndNotTooMuch) {
     auto ann = Player("Ann");
     Found(*ann);
@@ -740,6 +757,9 @@ TEST_F(TeamsTest, NobodyIsFloodedWithLetters) {
     }
     EXPECT_EQ(ben->Call(GetInboxNewItemsCount).result.Invites, 20);
     EXPECT_EQ(ben->Call(GetInvitesToTeam).result.Invites.size(), 20u);
+
+    service->Travel(31 * oneDay);
+    EXPECT_TRUE(ann->Call(CreateInviteToTeam, {"other-200000"}).WasSuccessful()) << "some never answer";
 }
 
 TEST_F(TeamsTest, EachBuysOneSeasonsTicketInASeason) {
