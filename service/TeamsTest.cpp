@@ -390,6 +390,18 @@ TEST_F(TeamsTest, WhoHasAskedIsLetInAlsoIfTheOwnerHasLeft) {
     }
 }
 
+TEST_F(TeamsTest, AClosedTeamGrowsAlsoIfNobodyWhoPlaysLeadsIt) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string team = Found(*ann, "closed");
+    service->teams->Enter(team, "other-9031", service->Now());
+    EXPECT_TRUE(ann->Call(LeaveTeam).WasSuccessful());
+    EXPECT_TRUE(ben->Call(AskToJoinTeam, {team}).WasSuccessful());
+    service->Travel(6 * 3600);
+    const auto his = ben->Call(GetTeam).result.Team;
+    ASSERT_TRUE(his);
+    EXPECT_GT(his->MembersCount, 5);
+}
+
 TEST_F(TeamsTest, NobodyWelcomesWhoHasLeft) {
     auto ann = Player("Ann"), zeno = Player("Zeno");
     const std::string team = OpenTeams(*ann)[0].Id;
@@ -779,9 +791,15 @@ TEST_F(TeamsTest, EachBuysOneSeasonsTicketInASeason) {
 }
 
 TEST_F(TeamsTest, OthersTalkAsTheirCountryDoes) {
-    const Json topic = Json::Parse(R"({"EN": ["Yes!"], "FR": ["Oui !"], "SV": ["Ja!"]})");
-    for (auto& [country, line] : std::map<std::string, std::string>{
-             {"FR", "Oui !"}, {"SE", "Ja!"}, {"US", "Yes!"}, {"IT", "Yes!"}, {"", "Yes!"}})
+    const Json topic =
+        Json::Parse(R"({"EN": ["Yes!"], "DE": ["Ja!"], "FR": ["Oui !"], "AR": ["نعم!"], "CA": ["Sí!"]})");
+    for (auto& [country, line] : std::map<std::string, std::string>{{"FR", "Oui !"},
+                                                                    {"AT", "Ja!"},
+                                                                    {"US", "Yes!"},
+                                                                    {"IT", "Yes!"},
+                                                                    {"AR", "Yes!"},
+                                                                    {"CA", "Yes!"},
+                                                                    {"", "Yes!"}})
         EXPECT_EQ(TeamLife::LinesFor(topic, country).at(0).Text(), line) << country;
 }
 
