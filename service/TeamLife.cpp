@@ -42,13 +42,16 @@ static std::vector<std::string> OthersFrom(int64_t number, int level, int64_t no
     return others;
 }
 
-// What those of a team call it, and talk in.
+// What those of a team call it, and talk in. Most languages are called like their country.
 static std::string LanguageOf(const std::string& country) {
-    static const std::map<std::string, std::string> others{{"BR", "PT"}, {"CN", "ZH"}, {"CZ", "CS"},
-                                                           {"DK", "DA"}, {"GB", "EN"}, {"JP", "JA"},
-                                                           {"KR", "KO"}, {"SE", "SV"}, {"US", "EN"}};
+    static const std::map<std::string, std::string> others{
+        {"AR", "ES"}, {"AT", "DE"}, {"AU", "EN"}, {"BE", "NL"}, {"BR", "PT"}, {"CA", "EN"}, {"CH", "DE"},
+        {"CL", "ES"}, {"CN", "ZH"}, {"CO", "ES"}, {"CZ", "CS"}, {"DK", "DA"}, {"EE", "ET"}, {"GB", "EN"},
+        {"GR", "EL"}, {"IE", "EN"}, {"IL", "HE"}, {"IN", "EN"}, {"JP", "JA"}, {"KR", "KO"}, {"LI", "DE"},
+        {"LU", "FR"}, {"MX", "ES"}, {"MY", "MS"}, {"PE", "ES"}, {"SE", "SV"}, {"SI", "SL"}, {"SV", "ES"},
+        {"TW", "ZH"}, {"UA", "UK"}, {"US", "EN"}, {"VE", "ES"}, {"VN", "VI"}};
     const auto found = others.find(country);
-    return found != others.end() ? found->second : country;  // most are called like their country
+    return found != others.end() ? found->second : country;
 }
 
 const std::vector<Json>& TeamLife::LinesFor(const Json& topic, const std::string& country) {
@@ -176,6 +179,7 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
         if (his || !isWelcome() || teams.CountMembers(id) >= backend::mostTeamMembers - 2) return;
         if (team->isClosed) {
             teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", teams.service.NewId(), id, deed.who, deed.time);
+            Knocked(*team, deed.who, deed.time);
             return;
         }
         teams.Enter(id, deed.who, deed.time);

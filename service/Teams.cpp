@@ -30,6 +30,8 @@ static constexpr const char* tables[] = {
     "CREATE TABLE IF NOT EXISTS knock (id TEXT PRIMARY KEY, team TEXT, profile TEXT, inviter TEXT, time INTEGER)",
     "CREATE INDEX IF NOT EXISTS knockTeam ON knock (team)",
     "CREATE INDEX IF NOT EXISTS knockProfile ON knock (profile)",
+    // By which of these a member has come in.
+    "CREATE TABLE IF NOT EXISTS admitted (profile TEXT PRIMARY KEY, knock TEXT) WITHOUT ROWID",
     "CREATE TABLE IF NOT EXISTS declined (profile TEXT PRIMARY KEY, time INTEGER) WITHOUT ROWID",  // an invitation
     "CREATE TABLE IF NOT EXISTS message (id INTEGER PRIMARY KEY AUTOINCREMENT, team TEXT, time REAL, sender TEXT, "
     "type TEXT, text TEXT)",
@@ -194,6 +196,17 @@ void Teams::Enter(const std::string& team, const std::string& profile, int64_t n
     if (isFull || !OtherPlayer::OfProfile(profile)) ranking.clear();  // who plays looks for himself there
 }
 
+void Teams::Admit(const std::string& team, const std::string& profile, const std::string& knock, int64_t now) {
+    Enter(team, profile, now);
+    file.Do("INSERT OR REPLACE INTO admitted VALUES (?, ?)", profile, knock);
+    life->Joined(team, profile, now);
+}
+
+bool Teams::HasAdmitted(const std::string& team, const std::string& knock) const {
+    return file.Find("SELECT knock FROM member JOIN admitted USING (profile) WHERE team = ? AND knock = ?", team, knock)
+        .has_value();
+}
+
 void Teams::Leave(const std::string& profile, int64_t now) {
     const auto team = TeamOf(profile);
     if (!team) return;
@@ -262,7 +275,7 @@ void Teams::Forget(const std::string& profile) {
     file.Do("DELETE FROM plea WHERE profile = ?", profile);
     file.Do("DELETE FROM gift WHERE profile = ?", profile);
     file.Do("DELETE FROM knock WHERE profile = ? OR inviter = ?", profile, profile);
-    for (const char* table : {"entry", "removal", "declined"})
+    for (const char* table : {"entry", "removal", "declined", "admitted"})
         file.Do(fmt::format("DELETE FROM {} WHERE profile = ?", table), profile);
 }
 
@@ -455,25 +468,26 @@ void Teams::AddJoinRequests() {
             team->id, mostRequestsTold);
         return result;
     });
-    auto takeKnock = [this](const Asked& asked, const std::string& id) {
-        const Team team = Owned(OwnProfile(service, asked).Id);
+    auto takeKnock = [this](const Team& team, const std::string& id) {
         const auto who = file.Find("SELECT profile FROM knock WHERE id = ? AND team = ? AND inviter = ''", id, team.id);
         if (!who) throw Refusal(ReturnCode::NotFound, "There is no such request");
         file.Do("DELETE FROM knock WHERE id = ?", id);
-        return std::pair(team.id, *who);
+        return *who;
     };
     service.On(AcceptTeamJoinRequest,
                [this, takeKnock](Asked& asked, const RespondToTeamJoinRequestParameters& wanted) {
-                   const auto [team, who] = takeKnock(asked, wanted.RequestId);
+                   const Team team = Owned(OwnProfile(service, asked).Id);
+                   if (HasAdmitted(team.id, wanted.RequestId)) return NullResult();  // she hasn't heard of it
+                   const std::string who = takeKnock(team, wanted.RequestId);
                    if (TeamOf(who)) throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
-                   Enter(team, who, asked.now);
-                   life->Joined(team, who, asked.now);
+                   Admit(team.id, who, wanted.RequestId, asked.now);
                    return NullResult();
                });
-    service.On(RejectTeamJoinRequest, [takeKnock](Asked& asked, const RespondToTeamJoinRequestParameters& wanted) {
-        takeKnock(asked, wanted.RequestId);
-        return NullResult();
-    });
+    service.On(RejectTeamJoinRequest,
+               [this, takeKnock](Asked& asked, const RespondToTeamJoinRequestParameters& wanted) {
+                   takeKnock(Owned(OwnProfile(service, asked).Id), wanted.RequestId);
+                   return NullResult();
+               });
 }
 
 void Teams::AddInvitations() {
@@ -489,6 +503,8 @@ void Teams::AddInvitations() {
         if (file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter != ''", team.id, friendly->Id))
             return NullResult();
         constexpr int mostOpen = 50;
+        constexpr int64_t longest = 30 * oneDay;  // some never look
+        file.Do("DELETE FROM knock WHERE team = ? AND inviter = ? AND time <= ?", team.id, me, asked.now - longest);
         const auto open = file.Find("SELECT count(*) FROM knock WHERE team = ? AND inviter = ?", team.id, me);
         if (std::stoi(*open) >= mostOpen) throw Refusal(ReturnCode::NotAllowedOperation, invitedMany);
         const std::string id = service.NewId();
@@ -521,13 +537,14 @@ void Teams::AddInvitations() {
     // Whoever is invited is let in; if he is in another team, he leaves that.
     service.On(AcceptInviteToTeam, [this, takeInvite](Asked& asked, const RespondToTeamInviteParameters& wanted) {
         const ProfileDTO me = OwnProfile(service, asked);
+        if (const auto his = TeamOf(me.Id); his && HasAdmitted(his->id, wanted.InviteId))
+            return AcceptTeamInviteResult{"joined"};  // he hasn't heard of it
         const Team team = Wanted(takeInvite(me.Id, wanted.InviteId));
         if (CountMembers(team.id) >= mostTeamMembers) throw Refusal(ReturnCode::NotAllowedOperation, full);
         Leave(me.Id, asked.now);
         MayEnter(me, team, asked.now);
         life->GoOn(team.id, asked.now);
-        Enter(team.id, me.Id, asked.now);
-        life->Joined(team.id, me.Id, asked.now);
+        Admit(team.id, me.Id, wanted.InviteId, asked.now);
         return AcceptTeamInviteResult{"joined"};
     });
     service.On(RejectInviteToTeam, [this, takeInvite](Asked& asked, const RespondToTeamInviteParameters& wanted) {

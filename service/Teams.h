@@ -97,6 +97,9 @@ private:
     };
     void ForgetOldWords(const std::string& team, const std::string& sender, int64_t now);
     void HandOver(const std::string& team, const std::string& heir, int64_t now);
+    void Admit(const std::string& team, const std::string& profile, const std::string& knock, int64_t now);
+    // And he is still there: the answer may have got lost.
+    bool HasAdmitted(const std::string& team, const std::string& knock) const;
     void AddEndpoints();
     void AddMembership();
     void AddJoinRequests();

@@ -390,6 +390,18 @@ TEST_F(TeamsTest, WhoHasAskedIsLetInAlsoIfTheOwnerHasLeft) {
     }
 }
 
+TEST_F(TeamsTest, AClosedTeamGrowsAlsoIfNobodyWhoPlaysLeadsIt) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string team = Found(*ann, "closed");
+    service->teams->Enter(team, "other-9031", service->Now());
+    EXPECT_TRUE(ann->Call(LeaveTeam).WasSuccessful());
+    EXPECT_TRUE(ben->Call(AskToJoinTeam, {team}).WasSuccessful());
+    service->Travel(6 * 3600);
+    const auto his = ben->Call(GetTeam).result.Team;
+    ASSERT_TRUE(his);
+    EXPECT_GT(his->MembersCount, 5);
+}
+
 TEST_F(TeamsTest, NobodyWelcomesWhoHasLeft) {
     auto ann = Player("Ann"), zeno = Player("Zeno");
     const std::string team = OpenTeams(*ann)[0].Id;
@@ -421,6 +433,23 @@ TEST_F(TeamsTest, WhoIsWhereHeWantsToBeIsToldSo) {
     for (int i = 0; i < 2; ++i, service->Travel(700))
         EXPECT_TRUE(ben->Call(RemoveTeamMember, {ids["Eve"]}).WasSuccessful()) << i;
     EXPECT_FALSE(ben->Call(RemoveTeamMember, {ids["Ann"]}).WasSuccessful()) << "she was never his";
+}
+
+TEST_F(TeamsTest, WhoSaysYesOnceMoreIsToldSo) {
+    auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve");
+    const std::string team = Found(*ann, "closed");
+    ASSERT_TRUE(ben->Call(AskToJoinTeam, {team}).WasSuccessful());
+    const std::string request = ann->Call(GetJoinTeamRequests).result.JoinRequests.at(0).Id;
+    ASSERT_TRUE(ann->Call(CreateInviteToTeam, {ids["Eve"]}).WasSuccessful());
+    const std::string invitation = eve->Call(GetInvitesToTeam).result.Invites.at(0).Id;
+    for (int i = 0; i < 2; ++i, service->Travel(700)) {
+        EXPECT_TRUE(ann->Call(AcceptTeamJoinRequest, {request}).WasSuccessful()) << i;
+        EXPECT_TRUE(eve->Call(AcceptInviteToTeam, {invitation}).WasSuccessful()) << i;
+    }
+    EXPECT_EQ(ben->Call(AcceptTeamJoinRequest, {request}).code, ReturnCode::NotAllowedOperation) << "it isn't his team";
+    for (auto* phone : {ben.get(), eve.get()}) phone->Call(LeaveTeam);
+    EXPECT_EQ(ann->Call(AcceptTeamJoinRequest, {request}).code, ReturnCode::NotFound);
+    EXPECT_EQ(eve->Call(AcceptInviteToTeam, {invitation}).code, ReturnCode::NotFound);
 }
 
 TEST_F(TeamsTest, WhatIsSaidIsShortAndNotTooMuch) {
@@ -740,6 +769,9 @@ TEST_F(TeamsTest, NobodyIsFloodedWithLetters) {
     }
     EXPECT_EQ(ben->Call(GetInboxNewItemsCount).result.Invites, 20);
     EXPECT_EQ(ben->Call(GetInvitesToTeam).result.Invites.size(), 20u);
+
+    service->Travel(31 * oneDay);
+    EXPECT_TRUE(ann->Call(CreateInviteToTeam, {"other-200000"}).WasSuccessful()) << "some never answer";
 }
 
 TEST_F(TeamsTest, EachBuysOneSeasonsTicketInASeason) {
@@ -759,9 +791,15 @@ TEST_F(TeamsTest, EachBuysOneSeasonsTicketInASeason) {
 }
 
 TEST_F(TeamsTest, OthersTalkAsTheirCountryDoes) {
-    const Json topic = Json::Parse(R"({"EN": ["Yes!"], "FR": ["Oui !"], "SV": ["Ja!"]})");
-    for (auto& [country, line] : std::map<std::string, std::string>{
-             {"FR", "Oui !"}, {"SE", "Ja!"}, {"US", "Yes!"}, {"IT", "Yes!"}, {"", "Yes!"}})
+    const Json topic =
+        Json::Parse(R"({"EN": ["Yes!"], "DE": ["Ja!"], "FR": ["Oui !"], "AR": ["نعم!"], "CA": ["Sí!"]})");
+    for (auto& [country, line] : std::map<std::string, std::string>{{"FR", "Oui !"},
+                                                                    {"AT", "Ja!"},
+                                                                    {"US", "Yes!"},
+                                                                    {"IT", "Yes!"},
+                                                                    {"AR", "Yes!"},
+                                                                    {"CA", "Yes!"},
+                                                                    {"", "Yes!"}})
         EXPECT_EQ(TeamLife::LinesFor(topic, country).at(0).Text(), line) << country;
 }
 

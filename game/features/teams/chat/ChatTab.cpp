@@ -247,7 +247,9 @@ void ChatTab::Send() {
     const std::string words = Field().Typed();
     Field().SetText("");
     EndWriting();
-    if (const auto said = foundation::Trim(words); !said.empty()) chat.Say(std::string(said));
+    const auto said = foundation::Trim(words);
+    if (said.empty()) return chat.ForgetTaken();
+    chat.Say(std::string(said));
 }
 
 // ---- What it is part of ----

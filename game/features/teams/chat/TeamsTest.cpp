@@ -485,6 +485,24 @@ TEST_F(TeamsTest, WhatCouldNotBeSentIsThereAgainAfterTheGameWasClosed) {
     EXPECT_EQ(field(), "");
 }
 
+TEST_F(TeamsTest, WhoThinksBetterOfWhatCouldNotBeSentIsRidOfIt) {
+    Join();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    chat->Say("You are all mad!");
+    game.Seconds(2);
+    game.backend.otherwise = answers;
+    Open();
+    const auto field = [&] { return Part<ChatTabContent>().form->fields.at(0); };
+    EXPECT_EQ(field()->Typed(), "You are all mad!");
+    game.Play("tap message");
+    field()->SetText("");
+    Part<ChatTabContent>().SendPressed.Raise();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    Open();
+    EXPECT_EQ(field()->Typed(), "");
+}
+
 // The answer to what he said in his old team comes when he has already spoken in the new one.
 TEST_F(TeamsTest, ALateAnswerTakesNoWordsFromANewTeam) {
     Join();

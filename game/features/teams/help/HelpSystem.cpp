@@ -47,7 +47,7 @@ void PleaEntry::Show(const Plea& plea, const Help& rules, const engine::Template
     if (face) face->Show(AvatarOf(plea.By));
     if (nameLabel) accounts::ShowName(*nameLabel, plea.By.UserName);
     if (dateLabel) dateLabel->SetText(AgeText(mine.SecondsSince(plea.CreatedAt)));
-    const int helpers = static_cast<int>(plea.Helpers.size());
+    const int helpers = std::min(static_cast<int>(plea.Helpers.size()), plea.Amount);  // some help him all the same
     bar->SetValue(static_cast<float>(helpers), plea.Amount);
     if (helped) helped->SetText(fmt::format("{}/{}", helpers, plea.Amount));
     bar->progressLabel->GetObject().SetActive(!helped);  // its tiers say it

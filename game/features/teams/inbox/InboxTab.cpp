@@ -97,6 +97,7 @@ void InboxTab::Refresh() {
                                     [this, letter, accepts, shown = Handle(entry)] { Press(letter, accepts, shown); });
                         }});
     }
+    NoteOrder(rows);
     content.info->SetText(InfoFor(mail.needs.mine));
     content.empty->SetActive(rows.empty() && !isAsking);
     if (rows.empty() && isAsking)
@@ -104,6 +105,13 @@ void InboxTab::Refresh() {
     else
         content.list->HideLoadingGraphics();
     content.list->Refresh(std::move(rows));
+}
+
+void InboxTab::NoteOrder(const std::vector<views::ListRow>& rows) {
+    std::vector<std::string> now;
+    for (auto& row : rows) now.push_back(row.Id);
+    if (!std::ranges::equal(order, now | std::views::take(order.size()))) movedAt = engine::Clock::Time();
+    order = std::move(now);
 }
 
 // What he has no room for comes back as an entry of its own.
@@ -131,6 +139,8 @@ Routine<> InboxTab::FlyLives() {
 }
 
 void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry) {
+    constexpr double untilSeen = 0.4;
+    if (engine::Clock::Time() - movedAt < untilSeen) return;  // he has aimed at the one that was there before
     if (letter.Kind == LetterKind::Lives) {
         if (accepts && taking.IsTerminated() && mail.RoomForLives() > 0) taking.Start(TakeLives(entry));
         return;

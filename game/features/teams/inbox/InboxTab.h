@@ -48,6 +48,7 @@ public:
 private:
     Routine<> Fetch();
     void Refresh();
+    void NoteOrder(const std::vector<views::ListRow>& rows);
     void Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry);
     Routine<> TakeLives(Handle<LetterEntry> entry);
     Routine<> FlyLives();
@@ -55,6 +56,8 @@ private:
     Mail& mail;
     economy::VisualInventory& shown;
     InboxTabContent& content;
+    std::vector<std::string> order;           // of the rows
+    double movedAt = -1;                      // when another one came to lie where one had been
     bool isAsking = false;                    // he has opened it, and there is no answer yet
     bool isTaking = false;                    // the entry with the lives goes just now
     Vec3 taken{};                             // where he has last taken lives

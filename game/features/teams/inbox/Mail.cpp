@@ -76,6 +76,7 @@ Routine<> Mail::Fetch() {
 
 void Mail::BeginReading() {
     isRead = true;
+    std::erase_if(letters, [this](auto& letter) { return answered.contains(letter.Id) && letter.WasAccepted; });
     answered.clear();
 }
 

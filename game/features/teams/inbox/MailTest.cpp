@@ -250,6 +250,31 @@ TEST_F(MailTest, LivesFlyToTheirCounterTogether) {
     EXPECT_FALSE(content.list->Find("lives"));
 }
 
+TEST_F(MailTest, WhatComesToLieUnderHisFingerIsNotPressed) {
+    game.own.Ask(backend::JoinTeam, {team});
+    const auto asked = game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
+    ann.Ask(backend::SendLifeInTeam, {asked.LivesRequest->Id});
+    WorldGame::Phone bob(game, "bob");
+    bob.Ask(backend::CreateProfile, {.UserName = "Bob"});
+    bob.Ask(backend::CreateTeam, {{.Name = "Early Birds", .Banner = "Bee"}});
+    bob.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    game.Get<economy::InventoryService>().Consume(economy::InventoryItem::Life, 1, "Test");
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
+    const auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
+    const std::string invitation = mail->letters.at(0).Id;
+    const auto reject = [&] { list.Find(invitation)->Get<LetterEntry>()->RejectPressed.Raise(); };
+    list.Find("lives")->Get<LetterEntry>()->AcceptPressed.Raise();
+    for (int i = 0; i < 100 && list.Find("lives"); ++i) game.Frames(1);
+    ASSERT_FALSE(list.Find("lives"));
+    reject();
+    game.Seconds(1);
+    EXPECT_FALSE(mail->letters.at(0).WasAccepted);
+    reject();
+    game.Seconds(1);
+    EXPECT_EQ(mail->letters.at(0).WasAccepted, false);
+}
+
 // The inbox is fetched anew after each answer.
 TEST_F(MailTest, HeMayAnswerOneAfterTheOther) {
     WorldGame::Phone bob(game, "bob");
@@ -341,7 +366,8 @@ TEST_F(MailTest, WhoWasLetInWithoutHearingOfItSeesIt) {
     game.own.Ask(backend::AcceptInviteToTeam, {invitation->Id});  // as if its answer had got lost
     auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
     list.Find(invitation->Id)->Get<LetterEntry>()->AcceptPressed.Raise();
-    game.Play("wait 1\ntap BasicDialogView(Clone)/panel/first\nwait 2");
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<views::BasicDialogView>()) << "all is well";
     EXPECT_EQ(game.Get<MyTeam>().Get().Id, team);
     EXPECT_FALSE(Contains(mail->Letters(), invitation->Id, &Letter::Id));
 }

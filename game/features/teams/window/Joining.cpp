@@ -131,8 +131,8 @@ Routine<> Joining::AskToBeLetIn(TeamDTO team) {
         {askedBefore,
          "You already tried to join this team. Please wait for the owner of the team to respond to your request."});
     const auto reply = co_await calls.Ask(backend::AskToJoinTeam, {team.Id}, failure);
+    if (reply.WasSuccessful() || foundation::Trim(reply.errorInfo) == askedBefore) waiting.Start(WaitForOwner());
     if (!reply.WasSuccessful()) co_return HearRefusal(reply);
-    waiting.Start(WaitForOwner());
     analytics.LogEvent(JoinTeamRequestedEvent{{.TeamId = team.Id}, team.Name, "REQUEST", mine.ProfileId()});
     co_await calls.Tell(
         L::Get("Request sent"),
