@@ -139,12 +139,12 @@ Routine<> InboxTab::FlyLives() {
 }
 
 void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry) {
-    constexpr double untilSeen = 0.4;
-    if (engine::Clock::Time() - movedAt < untilSeen) return;  // he has aimed at the one that was there before
     if (letter.Kind == LetterKind::Lives) {
         if (accepts && taking.IsTerminated() && mail.RoomForLives() > 0) taking.Start(TakeLives(entry));
         return;
     }
+    constexpr double untilSeen = 0.4;
+    if (engine::Clock::Time() - movedAt < untilSeen) return;  // he has aimed at the one that was there before
     window.Do([](this auto, Mail& mail, Letter letter, bool accepts) -> Routine<> {
         co_await mail.Answer(std::move(letter), accepts);
         mail.Refresh();  // also if it failed: it may be there no more. He may answer the next one meanwhile
