@@ -21,8 +21,8 @@ class PublishedBoard final : public content::UpdateableBundle {
 public:
     PublishedBoard(content::ManualAssetBundlesHandler& listed, content::AssetBundleDownloader& downloader);
     ~PublishedBoard() override { ShowPictures(nullptr); }
-    std::unique_ptr<mergeboard::MergeContent>
-    Read();  // the game's own if there is nothing newer; also shows its pictures
+    // The game's own if there is nothing newer. From now on its pictures are seen.
+    std::unique_ptr<mergeboard::MergeContent> Read();
 
 private:
     void Check(engine::Bundle& bundle) const override;

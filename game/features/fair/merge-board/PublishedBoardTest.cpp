@@ -92,7 +92,7 @@ TEST_F(PublishedBoardTest, AWrongOrderIsMendedAtTheNextVisit) {
     EXPECT_EQ(ToText(*next.Game()), board) << "what he has there stays";
 }
 
-TEST_F(PublishedBoardTest, OthersPicturesAreSeen) {
+TEST_F(PublishedBoardTest, ItsPicturesAreSeen) {
     const auto own = Resources::Load<ui::UIAtlas>(MergeFiles::Atlas);
     const auto before = own->SpriteMaterial();
     site.files["pretty"] = Packed({{"Atlases/Merge.json", R"("name": "Rose1", "outer": [)",
