@@ -8,6 +8,7 @@
 #include "game/content/ContentManifest.h"
 #include "game/content/ListedBundles.h"
 #include "game/foundation/Translations.h"
+#include "game/mergeboard/Content.h"
 #include "game/platform/SystemInfo.h"
 
 namespace service {
@@ -16,13 +17,14 @@ using content::BundleLocator;
 using engine::Bundle;
 using engine::Files;
 using engine::Resources;
+using mergeboard::MergeFiles;
 
 using Entries = std::vector<std::pair<std::string, std::string>>;  // files of a bundle, and what they hold
 
 static std::string DigestOf(std::string_view bytes) { return engine::ToHex(engine::Sha256(bytes)).substr(0, 16); }
 
-static std::string ReadResource(const std::string& path) {
-    if (auto text = Resources::ReadFile(path, ".json")) return std::move(*text);
+static std::string ReadResource(const std::string& path, const char* extension = ".json") {
+    if (auto text = Resources::ReadFile(path, extension)) return std::move(*text);
     throw std::runtime_error(fmt::format("This build has no '{}'", path));
 }
 
@@ -58,6 +60,15 @@ static Entries Levels() {
     // What they explain goes by their places, which may have changed.
     for (auto& path : Resources::List("Tutorials"))
         if (auto lesson = Resources::ReadFile(path, ".json")) entries.emplace_back(path + ".json", std::move(*lesson));
+    return entries;
+}
+
+static Entries MergeBoard() {
+    Entries entries;
+    for (const std::string path : MergeFiles::Packed) entries.emplace_back(path + ".json", ReadResource(path));
+    const std::string atlas = MergeFiles::Atlas;
+    for (auto* extension : {".json", ".texture"})
+        entries.emplace_back(atlas + extension, ReadResource(atlas, extension));
     return entries;
 }
 
@@ -105,6 +116,7 @@ void Publish(const std::string& folder) {
     };
     list(content::LocalizationClientSystem::Bundle, Texts());
     list("Main", Levels(), fmt::format("_levels_{}_", published.Version));  // by this number games tell which they have
+    list(MergeFiles::Bundle, MergeBoard());
     list(BundleLocator::DownloadedBundle, Manifest());
     // The last step: from now on games hear of it.
     Files::Write(content + PublishedContent::file, JsonSerializer::Encode(published));

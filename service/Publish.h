@@ -1,6 +1,7 @@
 #pragma once
 
-// Gives what this build shows to the games that were installed before it: texts, levels, and the story with its places.
+// Gives what this build shows to the games that were installed before it: texts, levels, the fair's board, and the story
+// with its places.
 //
 //     build/release/garden-service --publish [FOLDER]        the folder of the service's world
 //

@@ -401,6 +401,9 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
         Files::Write(build + "/resources/Localization/Texts.json", R"({"Play": {"DE": "Spielen"}})");
         Files::Write(build + "/resources/Mainleveldatabase.json", "{}");
         Files::Write(build + "/resources/Tutorials/001.json", "Tap it");
+        for (auto* file : {"MergeBoard/Pieces.json", "MergeBoard/Objectives.json", "MergeBoard/Board.json",
+                           "Atlases/Merge.json", "Atlases/Merge.texture"})
+            Files::Write(build + "/resources/" + file, file);
         Files::SetAssetFolder(build);
         engine::Resources::Reset();
         Publish(folder);
@@ -412,7 +415,7 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
     EXPECT_THROW(Publish(folder), std::runtime_error) << "nobody can read that";
     TestPhone phone(*service, "one");
     const auto before = phone.Call(AssetBundlesGet).result;
-    EXPECT_EQ(before.AssetBundles->size(), 3u);
+    EXPECT_EQ(before.AssetBundles->size(), 4u);
     EXPECT_EQ(phone.Call(AssetBundlesGet, {before.Version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
     EXPECT_TRUE(before.AssetBundles->at("Main").Filename.starts_with(
         fmt::format("Main_levels_{}_", platform::SystemInfo::GetVersionCode())));
@@ -441,6 +444,13 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
     ASSERT_TRUE(levels);
     EXPECT_EQ(levels->ReadFile("Tutorials/001", ".json"), "Tap it") << "what a level explains goes by its place";
     levels->Unload(true);
+
+    Files::Write(folder + "/got", get(after.AssetBundles->at("MergeBoardEngineAssets").Filename).body);
+    const auto fair = engine::Bundle::Open(folder + "/got");
+    ASSERT_TRUE(fair);
+    for (auto& [path, text] : fair->ReadAll()) EXPECT_EQ(text, path);
+    EXPECT_EQ(fair->List().size(), 4u) << "the atlas and its page have one name";
+    fair->Unload(true);
 
     const std::string whole = get("garden/" + first + "?a=b").body;  // a game may still be fetching it
     EXPECT_GT(whole.size(), 100u);

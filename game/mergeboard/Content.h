@@ -28,6 +28,8 @@ struct MergeFiles {
     // Packed, from the game's resources or a bundle, by their paths there.
     static MergeFiles Read(const std::function<std::optional<std::string>(std::string_view path)>& read);
     static constexpr std::array Packed{"MergeBoard/Pieces", "MergeBoard/Objectives", "MergeBoard/Board"};
+    static constexpr auto Atlas = "Atlases/Merge";
+    static constexpr auto Bundle = "MergeBoardEngineAssets";  // has all of these from a newer build
 };
 
 class MergeContent {

@@ -17,8 +17,17 @@ OpenVisit::~OpenVisit() {
 }
 
 const mergeboard::MergeContent& MergeBoardEvent::Content() {
-    if (!content) content = std::make_unique<mergeboard::MergeContent>(mergeboard::MergeContent::FromResources());
+    if (!published) published.emplace(needs.listed, needs.downloader);
+    if (!content) content = published->Read();
     return *content;
+}
+
+void MergeBoardEvent::FetchNewestContent() {
+    if (!published && fair.Data()) published.emplace(needs.listed, needs.downloader);
+}
+
+void MergeBoardEvent::TakeNewestContent() {
+    if (published && published->ApplyChange()) formerContent.push_back(std::exchange(content, nullptr));
 }
 
 bool MergeBoardEvent::IsProduct(const Purchase& purchase) const { return needs.store.IsOffered(purchase); }

@@ -7,6 +7,7 @@
 //
 // Its energy comes back by itself, with every level that is won, and for coins.
 
+#include "game/composition/LifeCycle.h"
 #include "game/feature/FilmButton.h"
 #include "game/feature/GiftsAtMap.h"
 #include "game/feature/MapButton.h"
@@ -15,6 +16,7 @@
 #include "game/features/fair/merge-board/MergeEnergy.h"
 #include "game/features/fair/merge-board/MergeShop.h"
 #include "game/features/fair/merge-board/MergeStatistics.h"
+#include "game/features/fair/merge-board/PublishedBoard.h"
 #include "game/home/HomeStory.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
@@ -91,6 +93,8 @@ struct MergeBoardEvent : composition::SystemComposer {
         Films& films;
         content::DownloadRequestFactory& bundles;
         content::RequiredDownloads& downloads;
+        content::ManualAssetBundlesHandler& listed;
+        content::AssetBundleDownloader& downloader;
         analytics::IAnalytics& analytics;
         home::HomeStory& story;
         tutorials::Tutorials& tutorials;
@@ -140,6 +144,8 @@ struct MergeBoardEvent : composition::SystemComposer {
                       .hasNews = [this] { return EnergyPart() >= 0.9f; }}};
 
     const mergeboard::MergeContent& Content();
+    void FetchNewestContent();                             // once there is a fair for him
+    void TakeNewestContent();                              // when a visit begins
     void GivePieces(const std::string& piece, int count);  // into the chest on the board; nothing between two fairs
     std::string BoardId() { return BoardOf(fair.Id()); }
     std::string BoardOf(const std::string& id) { return Content().LevelGuid + "/" + id; }
@@ -165,7 +171,11 @@ struct MergeBoardEvent : composition::SystemComposer {
     void Enter(bool& breakFlow);
     Routine<> Clicked();  // to the board, or to the fair's end if its time is over
 
-    std::unique_ptr<mergeboard::MergeContent> content;  // read when the player first comes
+    std::optional<PublishedBoard> published;
+    std::unique_ptr<mergeboard::MergeContent> content;                     // read when the player first comes
+    std::vector<std::unique_ptr<mergeboard::MergeContent>> formerContent;  // what leaves the screen may show it
+    On booted{needs.life.BootCompleted, [this] { FetchNewestContent(); }};
+    On begun{fair.Changed, [this] { FetchNewestContent(); }};
     OpenVisit open;
 };
 

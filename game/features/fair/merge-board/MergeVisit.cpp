@@ -50,6 +50,7 @@ LevelData MergeVisit::LoadBoard() const {
 
 Routine<> MergeVisit::ScreenAcquired() {
     End();
+    event.TakeNewestContent();
     const MergeContent& content = event.Content();
     boardsTakenOver = event.boards->TakenOver;
     game = std::make_unique<MergeGame>(content.Pieces, content.Objectives, LoadBoard(), *this,
