@@ -48,7 +48,7 @@ struct Baker {
     std::map<std::string, Json> databases;
     std::map<std::string, Stage> stages;
     std::map<std::string, std::string> areas;  // by what stands there
-    std::map<std::string, std::set<std::string>> clips;
+    std::map<std::string, std::set<std::string>> maps, clips;
     Json::Array props;
 
     void Add(const std::string& mapId, const std::string& bundleId, const std::shared_ptr<engine::Bundle>& bundle) {
@@ -71,6 +71,7 @@ struct Baker {
     void AddArea(Json& database, const std::string& name, const std::string& bundleId, const MapArea& area) {
         for (auto* one : area.GetObject().FindAllBelow<MapObjectID>(engine::Inactive::Include)) {
             areas.emplace(one->Id(), name);
+            maps[one->Id()].insert(database["mapID"].Text());
             clips[one->Id()].merge(ClipsOf(one->GetObject()));
         }
         std::set<engine::Texture*> textures;
@@ -128,7 +129,8 @@ BakedMaps BakeMaps() {
         files["MapCollisionsAsset_" + id + ".json"] = CollisionsOf(baker.stages[id]);
     }
     files["PropsDatabase.json"] = Json::Object{{"class", "PropsDatabase"}, {"props", baker.props}};
-    return {std::move(files), std::move(baker.stages), std::move(baker.areas), std::move(baker.clips)};
+    return {std::move(files), std::move(baker.stages), std::move(baker.areas), std::move(baker.maps),
+            std::move(baker.clips)};
 }
 
 std::set<std::string> ClipsOf(const Object& object) {

@@ -12,6 +12,7 @@ struct BakedMaps {
     std::map<std::string, engine::Json> files;           // of the content manifest, by name
     std::map<std::string, Stage> stages;                 // by map
     std::map<std::string, std::string> areas;            // by the ids of all that stands on any of them
+    std::map<std::string, std::set<std::string>> maps;   // on which they are, by the same ids
     std::map<std::string, std::set<std::string>> clips;  // what those of them play that can, by the same ids
 };
 BakedMaps BakeMaps();  // from the packed bundles MAP_Area and MAP_Ground
