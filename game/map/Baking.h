@@ -17,5 +17,7 @@ struct BakedMaps {
 };
 BakedMaps BakeMaps();  // from the packed bundles MAP_Area and MAP_Ground
 std::set<std::string> ClipsOf(const Object& object);
+// Where a view of the bundle first says this word, such as "Main_Pond/Scenes/Pond.view:12".
+std::string PlaceOf(engine::Bundle& bundle, const std::string& id, const std::string& view, std::string_view word);
 
 }  // namespace map

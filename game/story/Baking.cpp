@@ -120,7 +120,8 @@ void AddWhatIsNamed(const MapTask& task, const Baker& baker, Needs& needs) {
         }
 }
 
-void AddResidents(const std::string& mapId, const Template& made, Baker& baker) {
+// The map may be there without any day.
+void AddResidents(const std::string& mapId, const Template& made, Bundle& manifest, Baker& baker) {
     for (auto* one : made.Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include)) {
         baker.residents.emplace(mapId, one->Id());
         const auto* model = one->GetObject().Get<map::Map3DModel>();
@@ -128,6 +129,10 @@ void AddResidents(const std::string& mapId, const Template& made, Baker& baker) 
         const auto asset = FindContent(TypeOf<Template>, model->CharacterId(), nullptr, OpenPacked);
         if (auto* figure = dynamic_cast<Template*>(asset.Get()))
             baker.clips[one->Id()].merge(map::ClipsOf(figure->Root()));
+        else
+            Log::Error("Story", "{}: there is no figure '{}'; who is seen on the map needs a bundle of his own",
+                       map::PlaceOf(manifest, "ExternalAssets_StoryContent_ContentManifest", made.name, one->Id()),
+                       model->CharacterId());
     }
 }
 
@@ -136,7 +141,25 @@ void AddPets(Bundle& manifest, Baker& baker) {
     const auto text = manifest.ReadFile("PetDatabase", ".json");
     if (!text) return;
     for (auto& pet : Json::Parse(*text)["petDefinitions"].Items())
-        if (const auto made = manifest.Load<Template>(pet["template"].Text())) AddResidents({}, *made, baker);
+        if (const auto made = manifest.Load<Template>(pet["template"].Text())) AddResidents({}, *made, manifest, baker);
+}
+
+// One that waits for a next day can't be chosen, and nobody would be asked.
+void CheckChoices(const Json& tasks, const std::map<std::string, Json::Array>& chapters, const Baker& baker) {
+    std::set<std::pair<std::string, int64_t>> asked;
+    for (auto& [_, effects] : baker.effects)
+        for (auto& question : effects["questions"].Items())
+            asked.emplace(question["StorylineId"].Text(), question["Chapter"].Int());
+    for (auto& task : tasks.Items()) {
+        const auto& storyline = task["StorylineId"].Text();
+        const int64_t chapter = task["Chapter"].Int();
+        const bool isLast = chapter == static_cast<int64_t>(chapters.at(storyline).size());
+        if (asked.contains({storyline, chapter}) && isLast && task["RequiresNextDay"].Bool())
+            Log::Error("Story",
+                       "Story_{}_{:02}/{}.task:1: it can't be chosen, since it waits for a next day; say "
+                       "requiresNextDay=false",
+                       storyline, chapter, task["TemplateFileName"].Text());
+    }
 }
 
 // Places and people that come with a task, whose id is in its file's name.
@@ -265,13 +288,14 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     if (const auto database = manifest->Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
         for (auto& root : database->rootObjects) {
             if (!root.object) continue;
-            AddResidents(root.mapID, *root.object, baker);
+            AddResidents(root.mapID, *root.object, *manifest, baker);
             for (auto* model : root.object->Root().FindAllBelow<map::Map3DModel>(engine::Inactive::Include))
                 baker.figures[map::IdOf(*model)] = model->CharacterId();
         }
     AddPets(*manifest, baker);
     const auto setup = engine::Resources::Load<map::SproutworkSetup>("SproutworkSetup");
-    if (setup && setup->defaultObjectsTemplate) AddResidents({}, *setup->defaultObjectsTemplate, baker);  // the camera
+    if (setup && setup->defaultObjectsTemplate)
+        AddResidents({}, *setup->defaultObjectsTemplate, *manifest, baker);  // the camera
     Json tasks{Json::Array{}}, props{Json::Array{}};
     std::map<std::string, Json::Array> chapters;          // the bundles of each storyline
     std::map<std::string, std::set<std::string>> inMaps;  // storylines by where they play
@@ -306,6 +330,7 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     }
     if (chapters.empty()) return {};
     CheckArrivals(*manifest, baker);
+    CheckChoices(tasks, chapters, baker);
     auto data = [&](const std::string& id) {
         return Json(Json::Object{{"storylineId", id}, {"chapterAssetBundleIDs", chapters[id]}});
     };

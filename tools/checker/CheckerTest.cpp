@@ -169,7 +169,12 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     Author(manifest + "DialogCharacterDatabase.json", R"({"class": "DialogCharacterDatabase"})");
     Author(manifest + "RootObjectsDatabase.json",
            R"({"class": "RootObjectsDatabase", "rootObjects": [{"mapID": "Main", "object": "People"}]})");
-    Author(manifest + "People.view", "object People\n    object Ann +MapObjectID\n");
+    Author(manifest + "People.view",
+           "object People\n    object Ann +MapObjectID\n"
+           "    object Bea +MapObjectID +Map3DModel TemplateCharacter=Bea\n"
+           "    object Ida +MapObjectID +Map3DModel\n");
+    Author("bundles/Bea/Bea.view", "object Bea\n");
+    Author("bundles/Story_Main_01/Figures/Ida.view", "object Ida\n");
     Author("bundles/Main_Yard/Scenes/Yard.view",
            "object Yard +MapArea\n"
            "    object Well +MapObjectID +MapProp\n"
@@ -178,12 +183,17 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
            "        object Rose +MapPropVariation id=2 icon=Rose theme=Roses\n"
            "    object Ruin +MapObjectID +MapProp\n"
            "        object Old +MapPropVariation id=0\n");
+    Author("bundles/Hill_Top/Trees.json",
+           R"({"class": "UIAtlas", "sprites": [{"name": "Oak", "outer": [0, 0, 9, 9]}]})");
     Author("bundles/Hill_Top/Scenes/Top.view",
-           "object Top +MapArea\n"
+           "object Top +MapArea atlas=Trees\n"
+           "    object Oak +MapProjectedImage\n"
+           "    object Old +MapProjectedImage sprite=Oka\n"
            "    object Balloon +MapObjectID +MapProp\n"
            "        object Red +MapPropVariation id=1 icon=Red\n");
     Author("bundles/Story_Main_01/Story/Letter.json", "{}");
     Author("bundles/Story_Main_01/Audio/Creak.json", R"({"class": "SoundEffectAsset"})");
+    Files::Write(resources + "ClientGameSetup.json", R"({"class": "ClientGameSetup"})");
     Files::Write(resources + "Audio/Bell.json", R"({"class": "SoundEffectAsset"})");
     Files::Write(resources + "Story/Map.json", "{}");
     Files::Write(resources + "VistelMap/Profiles/Dream.json", R"({"class": "MapPostProcessingProfile"})");
@@ -219,11 +229,20 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
         {"PostProcessingProfile profile=Drem", "there is no 'VistelMap/Profiles/Drem' in assets/resources"},
         {"PostProcessingProfile ends", ""},
         {"Message message=\"The {Boat} and the {Boot}\"", "NameablesDatabase has no 'Boot', but: Boat"},
+        {"StoryChoices from=Wish question=\"What now?\"", ""},
         {"SetName nameable=Bote title=\"And she?\"", "NameablesDatabase has no 'Bote', but: Boat"}};
     std::string task;
     for (auto& [line, message] : lines) task += line + "\n";
     Author("bundles/Story_Main_01/1-Well.task", task);
+    Author("bundles/Story_Wish_01/1a-Gold.task", "task \"Gold\" requiresNextDay=false\n");
+    Author("bundles/Story_Wish_01/1b-Luck.task", "task \"Luck\"\n");
     const std::string said = PackStory();
+    EXPECT_THAT(said, HasSubstr("ContentManifest/People.view:4: there is no figure 'Figures/Ida'"));
+    EXPECT_THAT(said, Not(HasSubstr("'Bea'")));
+    EXPECT_THAT(said, HasSubstr("Hill_Top/Scenes/Top.view:3: there is no picture 'Oka'"));
+    EXPECT_THAT(said, Not(HasSubstr("'Oak'")));
+    EXPECT_THAT(said, HasSubstr("Story_Wish_01/1b-Luck.task:1: it can't be chosen"));
+    EXPECT_THAT(said, Not(HasSubstr("1a-Gold")));
     for (int number = 1; auto& [line, message] : lines) {
         const std::string place = fmt::format("Story_Main_01/1-Well.task:{}: ", number++);
         if (message.empty())
