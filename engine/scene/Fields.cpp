@@ -74,7 +74,9 @@ void FieldReader::ReadFields(const Type& type, void* object, const Json& json,
         if (!wanted) {
             std::string names;
             for (auto* member : members)
-                if (member->Find("Field")) names += (names.empty() ? "" : ", ") + std::string(member->name);
+                if (auto* field = member->Find("Field"))
+                    names += (names.empty() ? "" : ", ") +
+                             std::string(field->arguments.empty() ? member->name : field->arguments[0].text);
             Fail(value, fmt::format("{} has no field '{}'; it has: {}", type.Name(), key, names));
         }
         void* owner = type.Cast(object, *wanted->owner);

@@ -111,7 +111,7 @@ TEST_F(SceneTest, AFailingCallbackIsLoggedAndTheFrameGoesOn) {
 
 TEST_F(SceneTest, TemplatesAreCopiedWithTheirReferences) {
     auto lamps = Read(R"({"name": "lamps", "layer": 3, "position": [1, 2], "components": [
-        {"class": "Lamp", "strength": 2.5, "former": [7, 8], "color": "#FF000080", "phase": "Cameras",
+        {"class": "Lamp", "strength": 2.5, "extent": [7, 8], "color": "#FF000080", "phase": "Cameras",
          "switchObject": "/switch", "other": "/switch/inner", "parts": [{"name": "x", "part": "/switch/inner"}]}],
         "children": [{"name": "switch", "active": false, "children": [
             {"name": "inner", "scale": 2, "components": [{"class": "Lamp", "enabled": false}, {"class": "NoSuchThing"}]}]}]})");
@@ -148,7 +148,7 @@ TEST_F(SceneTest, AWrongTemplateNamesThePlaceAndWhatWasExpected) {
     };
     for (auto& [component, message] : std::vector<Case>{
              {R"({"class": "Lamp", "strenght": 2})",
-              "t:2: Lamp has no field 'strenght'; it has: strength, size, color, phase, switchObject, other, parts, "
+              "t:2: Lamp has no field 'strenght'; it has: strength, extent, color, phase, switchObject, other, parts, "
               "places"},
              {R"({"class": "Lamp", "strength": "2"})", "t:2: expected a number, found a text"},
              {R"({"class": "Lamp", "phase": "Noon"})",

@@ -22,7 +22,7 @@ struct LampPart {
 class COMPONENT() Lamp : public Component, public IShining {
 public:
     FIELD() float strength = 1;
-    FIELD("former") Vec2 size{1, 2};
+    FIELD("extent") Vec2 size{1, 2};
     FIELD() Color color;
     FIELD() Late phase = Late::Movers;
     FIELD() Handle<Object> switchObject;

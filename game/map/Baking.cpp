@@ -3,6 +3,7 @@
 #include "engine/base/Files.h"
 #include "engine/scene/Clip.h"
 #include "engine/scene/Template.h"
+#include "game/foundation/Logging.h"
 #include "game/map/AreaScenes.h"
 #include "game/map/Definitions.h"
 #include "game/map/Navigation.h"
@@ -48,7 +49,7 @@ struct Baker {
     std::map<std::string, Json> databases;
     std::map<std::string, Stage> stages;
     std::map<std::string, std::string> areas;  // by what stands there
-    std::map<std::string, std::set<std::string>> clips;
+    std::map<std::string, std::set<std::string>> maps, clips;
     Json::Array props;
 
     void Add(const std::string& mapId, const std::string& bundleId, const std::shared_ptr<engine::Bundle>& bundle) {
@@ -64,13 +65,23 @@ struct Baker {
             if (auto scene = bundle->Load<Template>(path))
                 if (auto* area = scene->Root().FindBelow<MapArea>(engine::Inactive::Include)) {
                     AddArea(database, path.substr(path.rfind('/') + 1), bundleId, *area);
+                    CheckPictures(*area, [&](auto& name) { return PlaceOf(*bundle, bundleId, path, name); });
                     stages[mapId].AddArea(bundle, area->GetObject());
                 }
+    }
+
+    // What has none would be invisible.
+    static void CheckPictures(const MapArea& area, const std::function<std::string(const std::string&)>& placeOf) {
+        for (auto* picture : area.GetObject().FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
+            if (const auto& name = picture->SpriteName(); picture->PicturePlace().width <= 0)
+                foundation::Log::Error("Map", "{}: there is no picture '{}' among its cutouts, nor in assets/garden",
+                                       placeOf(name), name);
     }
 
     void AddArea(Json& database, const std::string& name, const std::string& bundleId, const MapArea& area) {
         for (auto* one : area.GetObject().FindAllBelow<MapObjectID>(engine::Inactive::Include)) {
             areas.emplace(one->Id(), name);
+            maps[one->Id()].insert(database["mapID"].Text());
             clips[one->Id()].merge(ClipsOf(one->GetObject()));
         }
         std::set<engine::Texture*> textures;
@@ -128,7 +139,19 @@ BakedMaps BakeMaps() {
         files["MapCollisionsAsset_" + id + ".json"] = CollisionsOf(baker.stages[id]);
     }
     files["PropsDatabase.json"] = Json::Object{{"class", "PropsDatabase"}, {"props", baker.props}};
-    return {std::move(files), std::move(baker.stages), std::move(baker.areas), std::move(baker.clips)};
+    return {std::move(files), std::move(baker.stages), std::move(baker.areas), std::move(baker.maps),
+            std::move(baker.clips)};
+}
+
+std::string PlaceOf(engine::Bundle& bundle, const std::string& id, const std::string& view, std::string_view word) {
+    const std::string text = bundle.ReadFile(view, ".view").value_or("");
+    const auto isLetter = [&](size_t at) {
+        return at < text.size() && std::isalnum(static_cast<unsigned char>(text[at]));
+    };
+    size_t at = text.find(word);
+    while (at != text.npos && (isLetter(at - 1) || isLetter(at + word.size()))) at = text.find(word, at + 1);
+    const auto before = at == text.npos ? 0 : std::count(text.begin(), text.begin() + static_cast<long>(at), '\n');
+    return fmt::format("{}/{}.view:{}", id, view, before + 1);
 }
 
 std::set<std::string> ClipsOf(const Object& object) {

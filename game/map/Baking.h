@@ -12,9 +12,12 @@ struct BakedMaps {
     std::map<std::string, engine::Json> files;           // of the content manifest, by name
     std::map<std::string, Stage> stages;                 // by map
     std::map<std::string, std::string> areas;            // by the ids of all that stands on any of them
+    std::map<std::string, std::set<std::string>> maps;   // on which they are, by the same ids
     std::map<std::string, std::set<std::string>> clips;  // what those of them play that can, by the same ids
 };
 BakedMaps BakeMaps();  // from the packed bundles MAP_Area and MAP_Ground
 std::set<std::string> ClipsOf(const Object& object);
+// Where a view of the bundle first says this word, such as "Main_Pond/Scenes/Pond.view:12".
+std::string PlaceOf(engine::Bundle& bundle, const std::string& id, const std::string& view, std::string_view word);
 
 }  // namespace map

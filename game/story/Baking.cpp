@@ -19,6 +19,7 @@
 #include "game/story/Staging.h"
 #include "game/story/StoryScreens.h"
 #include "game/story/Storylines.h"
+#include "game/story/TaskChecks.h"
 #include "game/story/TaskText.h"
 #include "game/video/Video.h"
 
@@ -51,19 +52,10 @@ Json AsJson(const TaskPropChange& change) {
                         {"themeToUnlock", change.themeToUnlock}};
 }
 
-std::shared_ptr<Bundle> OpenPacked(const std::string& id) {
-    const std::string file = Bundle::Packaged(content::GetFilenameFriendlyName(id) + ".assetbundle");
-    return engine::Files::Exists(file) ? Bundle::Open(file) : nullptr;
-}
-
 // What all days are baked from, and into.
-struct Baker {
-    const map::BakedMaps& maps;
-    DialogCharacterDatabase& people;
-    std::set<std::pair<std::string, std::string>> residents;  // map and id of who is there whatever areas are loaded
-    std::map<std::string, std::string> figures;               // theirs, by their ids
-    std::map<std::string, std::set<std::string>> clips;       // what people and things play, by their ids
-    std::map<std::string, Json> effects;                      // of each task
+struct Baker : StoryWorld {
+    std::map<std::string, std::string> figures;  // of those who are on a map, by their ids
+    std::map<std::string, Json> effects;         // of each task
     // Of each chapter; see DayNeeds.h and ChapterDownloads.h.
     Json needs{Json::Array{}}, downloads{Json::Array{}}, areas{Json::Array{}};
 };
@@ -86,42 +78,15 @@ struct Needs {
     }
 };
 
-// A moment of an animation will do, if an event marks it.
-bool HasMood(const engine::SkeletonData& figure, const std::string& mood) {
-    const auto marks = [&](auto* key) { return key->event.name == mood; };
-    return figure.FindAnimation(mood) || std::ranges::any_of(figure.animations, [&](auto& animation) {
-               return std::ranges::any_of(animation.Events(), marks);
-           });
-}
-
-// Who speaks, and with which face.
-void CheckSpeaker(const std::string& place, const std::string& name, std::string mood, Baker& baker, Needs& needs) {
-    auto* speaker = baker.people.Find(name);
-    if (!speaker) return Log::Error("Story", "{}: nobody is called '{}'", place, name);
-    needs.AddFigure(speaker->figure, TypeOf<engine::SkeletonData>);
-    const auto found = FindContent(TypeOf<engine::SkeletonData>, speaker->figure, &needs.bundle, OpenPacked);
-    auto* figure = dynamic_cast<engine::SkeletonData*>(found.Get());
-    if (!figure) return Log::Error("Story", "{}: there is no figure '{}' for {}", place, speaker->figure, name);
-    if (mood.empty()) mood = "Talk";
-    mood[0] = static_cast<char>(toupper(static_cast<unsigned char>(mood[0])));
-    if (!HasMood(*figure, mood)) Log::Error("Story", "{}: {} has no mood '{}'", place, name, mood);
-}
-
-void CheckLine(const std::string& place, const auto& said, Baker& baker, Needs& needs) {
-    CheckSpeaker(place, said.speaker, said.pose, baker, needs);
-    if (said.listener.empty()) return;
-    CheckSpeaker(place, said.listener, said.listenerPose, baker, needs);
-    const auto *speaker = baker.people.Find(said.speaker), *listener = baker.people.Find(said.listener);
-    if (speaker && listener && speaker->side == listener->side)
-        Log::Error("Story", "{}: {} and {} stand on the same side", place, said.speaker, said.listener);
-}
-
-void CheckLines(const MapTask& task, const std::string& file, Baker& baker, Needs& needs) {
-    for (auto* said : task.GetActionsOfType<MapActionDialog>())
-        CheckLine(fmt::format("{}:{}", file, said->line), *said, baker, needs);
+// Those who speak, and those who listen.
+void AddSpeakers(const MapTask& task, const Baker& baker, Needs& needs) {
+    const auto add = [&](const auto& said) {
+        for (auto* name : {&said.speaker, &said.listener})
+            if (auto* person = baker.people.Find(*name)) needs.AddFigure(person->figure, TypeOf<engine::SkeletonData>);
+    };
+    for (auto* said : task.GetActionsOfType<MapActionDialog>()) add(*said);
     for (auto* search : task.GetActionsOfType<MapActionMultiTap>())
-        for (auto& tap : search->taps)
-            if (!tap.text.empty()) CheckLine(fmt::format("{}:{}", file, search->line), tap, baker, needs);
+        for (auto& tap : search->taps) add(tap);
 }
 
 // What lies in the day's own bundle comes along, what has one of its own is fetched before, the rest is the game's.
@@ -155,58 +120,8 @@ void AddWhatIsNamed(const MapTask& task, const Baker& baker, Needs& needs) {
         }
 }
 
-// What is named on the map.
-void CheckNames(const MapTask& task, const std::string& file, const Baker& baker) {
-    for (auto* action : task.GetActions()) {
-        const auto names = action->Names();
-        if (!names.empty() && names[0].empty())
-            Log::Error("Story", "{}:{}: it does not say who or what", file, action->line);
-        for (auto& name : names) {
-            const bool isThere = name.empty() || baker.maps.areas.contains(name) ||
-                                 baker.residents.contains({task.mapID, name}) || baker.residents.contains({"", name});
-            if (!isThere) Log::Error("Story", "{}:{}: nothing on the map is called '{}'", file, action->line, name);
-        }
-    }
-}
-
-void CheckLook(const std::string& place, const std::string& propId, int look, const Baker& baker) {
-    const auto& props = baker.maps.files.at("PropsDatabase.json")["props"].Items();
-    const auto prop = std::ranges::find(props, propId, [](auto& one) { return one["id"].Text(); });
-    if (prop != props.end() &&
-        std::ranges::none_of((*prop)["variations"].Items(), [&](auto& one) { return one["id"].Int() == look; }))
-        Log::Error("Story", "{}: '{}' has no look {}", place, propId, look);
-}
-
-// What people and things are told to do, and how they shall look.
-void CheckAbilities(const MapTask& task, const std::string& file, const Baker& baker) {
-    for (auto* told : task.GetActionsOfType<MapActionPlayAnimation>()) {
-        const auto known = baker.clips.find(told->map3dModelId);
-        if (known == baker.clips.end()) continue;
-        for (auto* name : {&told->animation, &told->transitionAnimation})
-            if (!name->empty() && !known->second.contains(*name))
-                Log::Error("Story", "{}:{}: '{}' can't play '{}', but: {}", file, told->line, told->map3dModelId, *name,
-                           fmt::join(known->second, " "));
-    }
-    for (auto* change : task.GetActionsOfType<MapActionChangeProp>())
-        CheckLook(fmt::format("{}:{}", file, change->line), change->decorationObjectId, change->decorationID, baker);
-    for (auto* search : task.GetActionsOfType<MapActionMultiTap>())
-        for (auto& tap : search->taps)
-            for (auto& change : tap.changePropInfos)
-                CheckLook(fmt::format("{}:{}", file, search->line), change.decorationObjectId, change.decorationID,
-                          baker);
-}
-
-// The stories that it asks about, and its films.
-void CheckBundles(const MapTask& task, const std::string& file) {
-    const auto check = [&](const MapAction& action, const std::string& id) {
-        if (!OpenPacked(id)) Log::Error("Story", "{}:{}: there is no bundle '{}'", file, action.line, id);
-    };
-    for (auto* choice : task.GetActionsOfType<MapActionStoryChoices>())
-        check(*choice, fmt::format("Story_{}_{:02}", choice->choiceStoryLineId, choice->choiceChapter));
-    for (auto* film : task.GetActionsOfType<MapActionPlayVideo>()) check(*film, video::BundleOf(film->video));
-}
-
-void AddResidents(const std::string& mapId, const Template& made, Baker& baker) {
+// The map may be there without any day.
+void AddResidents(const std::string& mapId, const Template& made, Bundle& manifest, Baker& baker) {
     for (auto* one : made.Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include)) {
         baker.residents.emplace(mapId, one->Id());
         const auto* model = one->GetObject().Get<map::Map3DModel>();
@@ -214,6 +129,10 @@ void AddResidents(const std::string& mapId, const Template& made, Baker& baker) 
         const auto asset = FindContent(TypeOf<Template>, model->CharacterId(), nullptr, OpenPacked);
         if (auto* figure = dynamic_cast<Template*>(asset.Get()))
             baker.clips[one->Id()].merge(map::ClipsOf(figure->Root()));
+        else
+            Log::Error("Story", "{}: there is no figure '{}'; who is seen on the map needs a bundle of his own",
+                       map::PlaceOf(manifest, "ExternalAssets_StoryContent_ContentManifest", made.name, one->Id()),
+                       model->CharacterId());
     }
 }
 
@@ -222,7 +141,25 @@ void AddPets(Bundle& manifest, Baker& baker) {
     const auto text = manifest.ReadFile("PetDatabase", ".json");
     if (!text) return;
     for (auto& pet : Json::Parse(*text)["petDefinitions"].Items())
-        if (const auto made = manifest.Load<Template>(pet["template"].Text())) AddResidents({}, *made, baker);
+        if (const auto made = manifest.Load<Template>(pet["template"].Text())) AddResidents({}, *made, manifest, baker);
+}
+
+// One that waits for a next day can't be chosen, and nobody would be asked.
+void CheckChoices(const Json& tasks, const std::map<std::string, Json::Array>& chapters, const Baker& baker) {
+    std::set<std::pair<std::string, int64_t>> asked;
+    for (auto& [_, effects] : baker.effects)
+        for (auto& question : effects["questions"].Items())
+            asked.emplace(question["StorylineId"].Text(), question["Chapter"].Int());
+    for (auto& task : tasks.Items()) {
+        const auto& storyline = task["StorylineId"].Text();
+        const int64_t chapter = task["Chapter"].Int();
+        const bool isLast = chapter == static_cast<int64_t>(chapters.at(storyline).size());
+        if (asked.contains({storyline, chapter}) && isLast && task["RequiresNextDay"].Bool())
+            Log::Error("Story",
+                       "Story_{}_{:02}/{}.task:1: it can't be chosen, since it waits for a next day; say "
+                       "requiresNextDay=false",
+                       storyline, chapter, task["TemplateFileName"].Text());
+    }
 }
 
 // Places and people that come with a task, whose id is in its file's name.
@@ -295,12 +232,11 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
                           .MapId = task.mapID,
                           .Chapter = chapter.Chapter}});
         requiresNextDay[tasks.back().second.ID] = task.requiresNextDay;
-        AddNeeds(ReadTask(*text, name), needs.words, needs.assets);
+        const Json written = ReadTask(*text, name);
+        AddNeeds(written, needs.words, needs.assets);
         const std::string file = fmt::format("Story_{}_{:02}/{}.task", chapter.StorylineId, chapter.Chapter, name);
-        CheckLines(task, file, baker, needs);
-        CheckNames(task, file, baker);
-        CheckBundles(task, file);
-        CheckAbilities(task, file, baker);
+        CheckTask(task, written, file, baker, bundle);
+        AddSpeakers(task, baker, needs);
         if (!baker.maps.stages.contains(task.mapID))
             Log::Error("Story", "{}:1: there is no map '{}'", file, task.mapID);
         const std::string picture = "Story/Tasks/" + name.substr(name.find('-') + 1);  // in the list
@@ -347,18 +283,19 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
                        "ExternalAssets_StoryContent_ContentManifest/DialogCharacterDatabase.json:1: two people are "
                        "called '{}'",
                        one.Name);
-    Baker baker{maps, *people};
+    Baker baker{{maps, *people}};
     baker.clips = maps.clips;
     if (const auto database = manifest->Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
         for (auto& root : database->rootObjects) {
             if (!root.object) continue;
-            AddResidents(root.mapID, *root.object, baker);
+            AddResidents(root.mapID, *root.object, *manifest, baker);
             for (auto* model : root.object->Root().FindAllBelow<map::Map3DModel>(engine::Inactive::Include))
                 baker.figures[map::IdOf(*model)] = model->CharacterId();
         }
     AddPets(*manifest, baker);
     const auto setup = engine::Resources::Load<map::SproutworkSetup>("SproutworkSetup");
-    if (setup && setup->defaultObjectsTemplate) AddResidents({}, *setup->defaultObjectsTemplate, baker);  // the camera
+    if (setup && setup->defaultObjectsTemplate)
+        AddResidents({}, *setup->defaultObjectsTemplate, *manifest, baker);  // the camera
     Json tasks{Json::Array{}}, props{Json::Array{}};
     std::map<std::string, Json::Array> chapters;          // the bundles of each storyline
     std::map<std::string, std::set<std::string>> inMaps;  // storylines by where they play
@@ -393,6 +330,7 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     }
     if (chapters.empty()) return {};
     CheckArrivals(*manifest, baker);
+    CheckChoices(tasks, chapters, baker);
     auto data = [&](const std::string& id) {
         return Json(Json::Object{{"storylineId", id}, {"chapterAssetBundleIDs", chapters[id]}});
     };

@@ -57,12 +57,12 @@ bool IsKnown(const std::string& word) {
     return type && (equals == word.npos || type->ValueOf(word.substr(equals + 1)));
 }
 
+}  // namespace
+
 bool IsInGame(const std::string& asset) {
     const auto neighbours = engine::Resources::List(asset.substr(0, asset.rfind('/')));
     return Contains(neighbours, asset);
 }
-
-}  // namespace
 
 void AddNeeds(const Json& task, std::set<std::string>& words, std::set<std::string>& assets) {
     for (auto& component : task["components"].Items()) {

@@ -29,4 +29,6 @@ private:
 // Of a task as ReadTask gives it: its words, and the assets that it names.
 void AddNeeds(const Json& task, std::set<std::string>& words, std::set<std::string>& assets);
 
+bool IsInGame(const std::string& asset);  // in its resources, of whatever kind
+
 }  // namespace story

@@ -253,8 +253,18 @@ protected:
     }
 
     bool IsOnScreen(const engine::Component& thing) {
-        const Vec2 at(screen->GetMap().Camera.CachedCamera()->WorldToScreen(thing.GetTransform().Position()));
+        auto* screens = ui::UICamera::FindCameraForLayer(thing.GetObject().layer);  // none for the map
+        auto& camera = screens ? screens->GetCamera() : *screen->GetMap().Camera.CachedCamera();
+        const Vec2 at(camera.WorldToScreen(thing.GetTransform().Position()));
         return glm::clamp(at, Vec2(0), engine::Device::ScreenSize()) == at;
+    }
+    // Those of the right places, once they are there.
+    static std::vector<ui::UIButton*> RightButtons(const MultiTapView& view, const MapActionMultiTap& search) {
+        const auto buttons = view.GetObject().FindAllBelow<ui::UIButton>();
+        std::vector<ui::UIButton*> right;
+        for (size_t i = 0; i < buttons.size(); ++i)
+            if (search.taps.at(i).isCorrect) right.push_back(buttons[i]);
+        return right;
     }
 
     // Those who talk are large, before the map.
@@ -355,7 +365,9 @@ TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
     std::set<std::string> towers;
     Enter();
     const MapActionDialog* said = nullptr;
+    const MapActionMultiTap* search = nullptr;
     game.Get<TaskRunEvents>().CustomSkipMapActionCriteria = [&](auto& action) {
+        if (auto* asked = dynamic_cast<const MapActionMultiTap*>(&action)) search = asked;
         if (auto* line = dynamic_cast<const MapActionDialog*>(&action)) said = line;
         return CustomSkipMapActionOption::Default;
     };
@@ -379,6 +391,11 @@ TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
             if (auto view = game.View<map::ChoosePropView>(); view && view->ManualSelectionEnabled)
                 for (auto* card : view->GetObject().FindAllBelow<map::ChoosePropVariationButton>())
                     EXPECT_TRUE(IsOnScreen(*card->Variation)) << scene << ": " << card->Variation->GetObject().name;
+            if (auto view = game.View<MultiTapView>(); view && search)
+                for (auto* button : RightButtons(*view, *search)) {
+                    EXPECT_TRUE(IsOnScreen(*button)) << scene << ": " << button->GetObject().name;
+                    search = nullptr;
+                }
             TapWhateverThereIs();
         }
     };
@@ -394,6 +411,7 @@ TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
         Fiber fair(home->PlayTask("MergeBoardFeature", scene));
         watch(scene, [&] { return !fair.IsTerminated(); });
     }
+    EXPECT_FALSE(search) << "he finds the right place";
     const std::set<std::string> intended{"Main/1/Hedge", "Main/2/Tin",      "Main/4/Frost",
                                          "Main/5/Arbor", "Main/5/Pavilion", "Main/6/Sofa"};
     EXPECT_EQ(outside, intended) << "only who calls from elsewhere, or shows us something";

@@ -49,7 +49,8 @@ const Type& ActionClass(const std::string& word) {
     if (type && type->Is(TypeOf<MapAction>)) return *type;
     std::string known;
     for (auto* one : Type::Implementing(TypeOf<MapAction>))
-        if (one->Name().starts_with("MapAction")) known += fmt::format(" {}", one->Name().substr(9));
+        if (one->Find("Component") && one->Name().starts_with("MapAction"))
+            known += fmt::format(" {}", one->Name().substr(9));
     throw std::invalid_argument(fmt::format("there is no action '{}'; there are:{}", word, known));
 }
 

@@ -52,7 +52,9 @@ TEST(TaskText, WhatIsWrongIsNamedWithItsLine) {
     for (auto& [text, message] : std::vector<std::pair<std::string, std::string>>{
              {"", "T.task:1: the task is empty"},
              {"Odrin: Hello!", "T.task:1: a task begins with: task \"Its title\""},
-             {"task \"A\"\nJump high=1", "T.task:2: there is no action 'Jump'; there are:"},
+             {"task \"A\"\nJump high=1", "T.task:2: there is no action 'Jump'; there are: Wait "},
+             {"task \"A\" star=2",
+              "T.task:1: MapTask has no field 'star'; it has: id, title, actionType, stars, map, "},
              {"task \"A\"\n\nCount frames=many", "T.task:3: "},
              {"task \"A\"\nCount speed=3", "T.task:2: "}}) {
         try {

@@ -21,6 +21,13 @@ protected:
         return Run(fmt::format("'{0}' files {1}/assets/resources {2}/resources && '{3}' {2} {1}/assets", PACKER, folder,
                                packed, CHECKER));
     }
+    std::string PackStory() {
+        return Run(
+            fmt::format("cp -r {1}/assets/bundles {1}/bundles && "
+                        "'{0}' bundles {1}/assets/bundles {1}/bundles {1}/packed/bundles && "
+                        "'{2}' {1}/packed {1}/assets",
+                        PACKER, folder, CHECKER));
+    }
     std::string Run(const std::string& command) {
         FILE* pipe = popen(fmt::format("({}) 2>&1", command).c_str(), "r");
         std::string said;
@@ -191,10 +198,7 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     Files::Write(resources + "SproutworkSetup.json",
                  R"({"class": "SproutworkSetup", "defaultObjectsTemplate": "Eye"})");
     Files::Write(resources + "Eye.json", R"({"name": "Camera", "components": [{"class": "MapObjectID"}]})");
-    const std::string said = Run(
-        fmt::format("cp -r {1}/assets/bundles {1}/bundles && "
-                    "'{0}' bundles {1}/assets/bundles {1}/bundles {1}/packed/bundles && '{2}' {1}/packed {1}/assets",
-                    PACKER, folder, CHECKER));
+    const std::string said = PackStory();
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:2: nobody is called 'Nobody'"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:3: nothing on the map is called 'Gate'"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:4: nothing on the map is called 'Ghost'"));
@@ -211,6 +215,96 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     EXPECT_THAT(said, HasSubstr("'Ann' comes with 'Main/1/Gaet', which is no task"));
     EXPECT_THAT(said, Not(HasSubstr("'Yard' comes")));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:1: there is no picture 'Story/Tasks/Gate'"));
+}
+
+// Each would be silence, a question that nobody can answer, or a day that opens for nobody.
+TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
+    const std::string manifest = "bundles/ExternalAssets_StoryContent_ContentManifest/",
+                      resources = folder + "/packed/resources/";
+    Author(manifest + "DialogCharacterDatabase.json", R"({"class": "DialogCharacterDatabase"})");
+    Author(manifest + "RootObjectsDatabase.json",
+           R"({"class": "RootObjectsDatabase", "rootObjects": [{"mapID": "Main", "object": "People"}]})");
+    Author(manifest + "People.view",
+           "object People\n    object Ann +MapObjectID\n"
+           "    object Bea +MapObjectID +Map3DModel TemplateCharacter=Bea\n"
+           "    object Ida +MapObjectID +Map3DModel\n");
+    Author("bundles/Bea/Bea.view", "object Bea\n");
+    Author("bundles/Story_Main_01/Figures/Ida.view", "object Ida\n");
+    Author("bundles/Main_Yard/Scenes/Yard.view",
+           "object Yard +MapArea\n"
+           "    object Well +MapObjectID +MapProp\n"
+           "        object Old +MapPropVariation id=0\n"
+           "        object Stone +MapPropVariation id=1 icon=Stone\n"
+           "        object Rose +MapPropVariation id=2 icon=Rose theme=Roses\n"
+           "    object Ruin +MapObjectID +MapProp\n"
+           "        object Old +MapPropVariation id=0\n");
+    Author("bundles/Hill_Top/Trees.json",
+           R"({"class": "UIAtlas", "sprites": [{"name": "Oak", "outer": [0, 0, 9, 9]}]})");
+    Author("bundles/Hill_Top/Scenes/Top.view",
+           "object Top +MapArea atlas=Trees\n"
+           "    object Oak +MapProjectedImage\n"
+           "    object Old +MapProjectedImage sprite=Oka\n"
+           "    object Balloon +MapObjectID +MapProp\n"
+           "        object Red +MapPropVariation id=1 icon=Red\n");
+    Author("bundles/Story_Main_01/Story/Letter.json", "{}");
+    Author("bundles/Story_Main_01/Audio/Creak.json", R"({"class": "SoundEffectAsset"})");
+    Files::Write(resources + "ClientGameSetup.json", R"({"class": "ClientGameSetup"})");
+    Files::Write(resources + "Audio/Bell.json", R"({"class": "SoundEffectAsset"})");
+    Files::Write(resources + "Story/Map.json", "{}");
+    Files::Write(resources + "VistelMap/Profiles/Dream.json", R"({"class": "MapPostProcessingProfile"})");
+    Files::Write(resources + "Frost.json", R"({"class": "MapLightingValues"})");
+    Files::Write(resources + "MapLightingSetup.json", R"({"class": "MapLightingSetup", "lightingThemes": ["Frost"]})");
+    Files::Write(resources + "Nameables/NameablesDatabase.json",
+                 R"({"class": "NameablesDatabase", "nameables": [{"id": "Boat"}]})");
+    const std::vector<std::pair<std::string, std::string>> lines{
+        {"task \"Mend the well\"", "there is no picture 'Story/Tasks/Well'"},
+        {"Choose prop=Well", ""},
+        {"Choose prop=Ruin", "'Ruin' has no look with an icon, but: 0 Old"},
+        {"Choose prop=Ann", "'Ann' is no thing with looks"},
+        {"UpgradeProp prop=Well theme=Roses", ""},
+        {"UpgradeProp prop=Well theme=Rose", "'Well' has no look with an icon and theme=Rose, but: 0 Old, 1 Stone"},
+        {"ChangeProp prop=Ann look=1", "'Ann' is no thing with looks"},
+        {"SyncPropVariations prop=Well like=Ann", "'Ann' is no thing with looks"},
+        {"ShowImage image=Story/Letter", ""},
+        {"ShowImage image=Story/Map", ""},
+        {"ShowImage image=Story/Leter", "there is no 'Story/Leter' beside the task, nor in assets/resources"},
+        {"ImageReveal imageBefore=Story/Map imageAfter=Story/Mop", "there is no 'Story/Mop'"},
+        {"ChangeProp prop=Balloon look=1", ""},
+        {"Choose prop=Balloon", "'Balloon' is on the map Hill, but the task plays on Main"},
+        {"Place who=Ann by=Balloon", "'Balloon' is on the map Hill, but the task plays on Main"},
+        {"Zoom", "it does not say where"},
+        {"Zoom Direction=ZoomOut", ""},
+        {"Sound sound=Creak", ""},
+        {"Sound sound=Bell", ""},
+        {"Sound sound=Bel", "there is no sound 'Audio/Bel' beside the task, nor in assets/resources"},
+        {"LightingTheme", ""},
+        {"LightingTheme theme=Frost", ""},
+        {"LightingTheme theme=Forst", "MapLightingSetup has no theme 'Forst'"},
+        {"PostProcessingProfile profile=Dream", ""},
+        {"PostProcessingProfile profile=Drem", "there is no 'VistelMap/Profiles/Drem' in assets/resources"},
+        {"PostProcessingProfile ends", ""},
+        {"Message message=\"The {Boat} and the {Boot}\"", "NameablesDatabase has no 'Boot', but: Boat"},
+        {"StoryChoices from=Wish question=\"What now?\"", ""},
+        {"SetName nameable=Bote title=\"And she?\"", "NameablesDatabase has no 'Bote', but: Boat"}};
+    std::string task;
+    for (auto& [line, message] : lines) task += line + "\n";
+    Author("bundles/Story_Main_01/1-Well.task", task);
+    Author("bundles/Story_Wish_01/1a-Gold.task", "task \"Gold\" requiresNextDay=false\n");
+    Author("bundles/Story_Wish_01/1b-Luck.task", "task \"Luck\"\n");
+    const std::string said = PackStory();
+    EXPECT_THAT(said, HasSubstr("ContentManifest/People.view:4: there is no figure 'Figures/Ida'"));
+    EXPECT_THAT(said, Not(HasSubstr("'Bea'")));
+    EXPECT_THAT(said, HasSubstr("Hill_Top/Scenes/Top.view:3: there is no picture 'Oka'"));
+    EXPECT_THAT(said, Not(HasSubstr("'Oak'")));
+    EXPECT_THAT(said, HasSubstr("Story_Wish_01/1b-Luck.task:1: it can't be chosen"));
+    EXPECT_THAT(said, Not(HasSubstr("1a-Gold")));
+    for (int number = 1; auto& [line, message] : lines) {
+        const std::string place = fmt::format("Story_Main_01/1-Well.task:{}: ", number++);
+        if (message.empty())
+            EXPECT_THAT(said, Not(HasSubstr(place))) << line;
+        else
+            EXPECT_THAT(said, HasSubstr(place + message)) << line;
+    }
 }
 
 TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {

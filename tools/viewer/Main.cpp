@@ -5,7 +5,7 @@
 //
 //     build/dev/viewer Main_Orchard /tmp/orchard.png zoom 1.5 figure Odrin 470 826 -26 Wave 0.3
 //
-// "look 2" gives each prop its second variation, "dark 1" makes it night, "feet" shows what people walk around, "time"
+// "look 2" gives each prop its second variation, "dark 1" makes it night, "feet" shows where nobody can walk, "time"
 // pans for a while and tells how long frames take. Without an area it shows all that belong to the map. Places are pixels
 // at the middle zoom, to the right and down, as the areas were drawn.
 
@@ -25,6 +25,7 @@
 #include "engine/window/Window.h"
 #include "game/map/Definitions.h"
 #include "game/map/Lighting.h"
+#include "game/map/Navigation.h"
 #include "game/map/Pictures.h"
 #include "game/map/PostProcess.h"
 #include "game/map/Props.h"
@@ -62,11 +63,13 @@ void Dress(Object& area, int look, bool isLocked) {
     area.Get<map::MapArea>()->SetOpen(!isLocked);
 }
 
-// Outlines what things take up of the ground.
+// Outlines where nobody can walk: what things take up of the ground, and water, walls and edges.
 void ShowFeet() {
     static Material material;
-    for (auto* image : Scene::FindAll<map::MapProjectedImage>()) {
-        const auto outline = image->Foot();
+    std::vector<std::vector<Vec2>> outlines;
+    for (auto* image : Scene::FindAll<map::MapProjectedImage>()) outlines.push_back(image->Foot());
+    for (auto* obstacle : Scene::FindAll<map::MapObstacle>()) outlines.push_back(obstacle->Outline());
+    for (auto& outline : outlines) {
         if (outline.empty()) continue;
         auto& line = Object::Create("Foot").Add<LineRenderer>();
         line.material = material;
