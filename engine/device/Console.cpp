@@ -164,8 +164,11 @@ private:
     int folder;
 };
 
-int Connect(const std::string& path) {
+// Nothing that is done with it takes longer than so many seconds, nor does this where many wait already: EAGAIN.
+int Connect(const std::string& path, int patience) {
     const int client = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const timeval limit{.tv_sec = patience};
+    for (const int wait : {SO_SNDTIMEO, SO_RCVTIMEO}) setsockopt(client, SOL_SOCKET, wait, &limit, sizeof limit);
     if (Address(path).Connect(client)) return client;
     close(client);
     return -1;
@@ -341,18 +344,16 @@ bool Console::Listen(const std::string& path) {
 }
 
 std::optional<std::string> Console::Ask(const std::string& path, const std::string& line, int patience) {
-    const int server = Connect(path);
-    if (server < 0) return std::nullopt;
-    const timeval limit{.tv_sec = patience};
-    setsockopt(server, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+    const auto silence = fmt::format("error: the game is there, but has said nothing for {} s", patience);
+    const int server = Connect(path, patience);
+    if (server < 0) return errno == EAGAIN ? std::optional(silence) : std::nullopt;
     const std::string sent = line + "\n";
     std::string answer;
     if (send(server, sent.data(), sent.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(sent.size())) {
         char byte = 0;
         ssize_t got;
         while ((got = recv(server, &byte, 1, 0)) == 1 && byte) answer += byte;
-        if (got < 0 && errno == EAGAIN)
-            answer = fmt::format("error: the game is there, but has said nothing for {} s", patience);
+        if (got < 0 && errno == EAGAIN) answer = silence;
     }
     close(server);
     return answer;

@@ -2,6 +2,8 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <future>
+
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/device/Console.h"
@@ -262,6 +264,12 @@ TEST_F(DeviceTest, ARunningGameAnswersOverItsSocket) {
     Application::SetHidden(false);
     EXPECT_EQ(first, "xxx");
     EXPECT_TRUE(second && second->starts_with("error: ")) << second.value_or("none");
+
+    // It is frozen, and more ask it than may wait.
+    std::vector<std::future<std::optional<std::string>>> asked;
+    for (int i = 0; i < 12; ++i)
+        asked.push_back(std::async(std::launch::async, [&] { return Console::Ask(path, "help", 1); }));
+    for (auto& one : asked) EXPECT_EQ(one.get(), "error: the game is there, but has said nothing for 1 s");
     Files::Delete(path);
     EXPECT_EQ(Console::Ask(path, "help"), std::nullopt);
 

@@ -1,6 +1,8 @@
 #include "engine/device/Simulators.h"
 
 #include <SDL_messagebox.h>
+#include <pthread.h>
+#include <sys/prctl.h>
 
 #include <csignal>
 #include <ctime>
@@ -253,6 +255,16 @@ Plugin& Named(const std::string& className) {
     throw std::invalid_argument("There is no plug-in " + className);
 }
 
+// A question is a process of its own. It ends with the thread that asks, and so with the game, or else it would stay on the
+// desktop, and nobody could start the game again.
+void EndQuestionsWithThisThread() {
+    static thread_local bool asks;
+    static const int prepared = pthread_atfork(nullptr, nullptr, [] {
+        if (asks) prctl(PR_SET_PDEATHSIG, SIGKILL);
+    });
+    asks = prepared == 0;
+}
+
 }  // namespace
 
 void AddSimulators() {
@@ -276,6 +288,7 @@ void AskInWindow(const std::string& title, const std::string& text, std::vector<
                  std::function<void(int)> answered) {
     // Nobody waits for this thread: the game may be closed while the question is open.
     std::thread([=, answered = std::move(answered)] {
+        EndQuestionsWithThisThread();
         std::vector<SDL_MessageBoxButtonData> shown;
         for (int i = 0; i < static_cast<int>(buttons.size()); ++i) shown.push_back({0, i, buttons[i].c_str()});
         const SDL_MessageBoxData box{.flags = SDL_MESSAGEBOX_INFORMATION,
