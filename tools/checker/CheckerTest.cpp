@@ -337,6 +337,18 @@ TEST_F(CheckerTest, BundlesAreFoundByTheHashOfTheirName) {
     EXPECT_EQ(Files::List(folder + "/packed/bundles").size(), 1u);
 }
 
+// Without a rim the outline of what is gone would shine through.
+TEST_F(CheckerTest, WhatDiffersInAPictureIsCutOutWithARim) {
+    Author("resources/Room.svg",
+           "<svg viewBox=\"0 0 200 100\" width=\"200\"><path d=\"M0 0H200V100H0Z\" fill=\"#fff\"/>"
+           "<path id=\"mat\" d=\"M50 20H90V60H50Z\" fill=\"#f00\"/></svg>");
+    Author("resources/Room.changes", "<changes><change id=\"mat\" gone=\"yes\"/></changes>");
+    EXPECT_EQ(Run(fmt::format("'{0}' changes assets/look {1}/assets/resources/Room.changes {1}/packed/Room Room",
+                              PACKER, folder)),
+              "");
+    EXPECT_THAT(*Files::Read(folder + "/packed/Room.json"), HasSubstr("\"place\": [-30, 10], \"size\": [46, 46]"));
+}
+
 TEST_F(CheckerTest, PicturesTellWhatTheyLack) {
     Author("resources/A.atlas/Good.svg", "<svg viewBox=\"0 0 10 10\"><b t=\"red\" circle=\"5 5 3\"/></svg>");
     const std::string pack =

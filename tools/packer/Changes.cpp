@@ -4,6 +4,7 @@
 #include <climits>
 #include <cmath>
 #include <sstream>
+#include <utility>
 
 #include "Files.h"
 #include "Pages.h"
@@ -30,9 +31,9 @@ struct Box {
 
 struct Difference {
     std::string name;
-    Picture patch;           // clear where nothing differs
-    Box box, seen;           // of the patch, and of what is seen at a glance
-    std::vector<bool> mask;  // of what is seen, in the whole picture
+    Picture after;
+    Box box, seen;                    // of the patch, and of what is seen at a glance
+    std::vector<bool> changed, mask;  // all that differs in the whole picture, and what is seen
     double unit = 1;
 
     double Mark() const {  // its radius
@@ -69,6 +70,7 @@ Difference Compare(Picture& before, Picture& after, double unit) {
         for (int x = 0; x < before.width; ++x) {
             const int contrast = ContrastOf(before.At(x, y), after.At(x, y));
             found.mask.push_back(contrast >= leastContrast && isSeen(x, y));
+            found.changed.push_back(contrast > 0);
             if (contrast > 0) found.box.Add(x, y);
             if (!found.mask.back()) continue;
             found.seen.Add(x, y);
@@ -76,12 +78,35 @@ Difference Compare(Picture& before, Picture& after, double unit) {
         }
     if (area < leastArea || std::max(found.seen.Width(), found.seen.Height()) * unit < leastSize)
         throw std::runtime_error("nobody would see it on a phone");
-    found.patch.width = found.box.Width();
-    found.patch.height = found.box.Height();
-    for (int y = found.box.top; y <= found.box.bottom; ++y)
-        for (int x = found.box.left; x <= found.box.right; ++x)
-            found.patch.pixels.push_back(before.At(x, y) == after.At(x, y) ? 0 : after.At(x, y));
+    found.after = std::move(after);
     return found;
+}
+
+// Clear where nothing differs, but for a rim: without that the former outline would shine through at its edge. What another
+// one changes is not covered.
+Picture CutPatch(Difference& one, const std::vector<bool>& changedByAny) {
+    constexpr int rim = 3;  // pixels: some are left on a small screen, too
+    const auto around = [&](const Box& box) {
+        return Box{std::max(box.left - rim, 0), std::min(box.right + rim, one.after.width - 1),
+                   std::max(box.top - rim, 0), std::min(box.bottom + rim, one.after.height - 1)};
+    };
+    const auto indexOf = [&](int x, int y) { return static_cast<size_t>(y) * one.after.width + x; };
+    const Box core = std::exchange(one.box, around(one.box));
+    Picture patch;
+    patch.name = one.name;
+    patch.width = one.box.Width();
+    patch.height = one.box.Height();
+    patch.pixels.resize(static_cast<size_t>(patch.width) * patch.height);
+    for (int y = core.top; y <= core.bottom; ++y)
+        for (int x = core.left; x <= core.right; ++x) {
+            if (!one.changed[indexOf(x, y)]) continue;
+            const Box near = around({x, x, y, y});
+            for (int line = near.top; line <= near.bottom; ++line)
+                for (int column = near.left; column <= near.right; ++column)
+                    if (const size_t at = indexOf(column, line); one.changed[at] || !changedByAny[at])
+                        patch.At(column - one.box.left, line - one.box.top) = one.after.pixels[at];
+        }
+    return patch;
 }
 
 // A box's middle from the picture's, and its size.
@@ -114,7 +139,7 @@ void PackChanges(const Look& look, const fs::path& file, const std::string& out,
         try {
             Picture after = DrawPicture(look, picture, 1, change);
             differences.push_back(Compare(before, after, unit));
-            differences.back().name = differences.back().patch.name = name;
+            differences.back().name = name;
         } catch (const std::exception& error) {
             complain(name + ": " + error.what());
         }
@@ -125,16 +150,19 @@ void PackChanges(const Look& look, const fs::path& file, const std::string& out,
                 complain(one.name + (one.Touches(other) ? " touches " : " hides ") + other.name);
     if (!wrong.empty()) Fail(wrong);
 
+    std::vector<bool> changed(before.pixels.size());
+    for (auto& one : differences)
+        for (size_t i = 0; i < changed.size(); ++i) changed[i] = changed[i] || one.changed[i];
     std::vector<Picture> patches;
     std::ostringstream json;
     json << "{\"class\": \"FindTheDifferencePicture\", \"differences\": [";
     for (auto& one : differences) {
+        patches.push_back(CutPatch(one, changed));
         const double x = (one.seen.left + one.seen.right - one.box.left - one.box.right) * unit / 2,
                      y = (one.box.top + one.box.bottom - one.seen.top - one.seen.bottom) * unit / 2;
-        json << (patches.empty() ? "\n" : ",\n") << "{\"name\": \"" << one.name << "\", "
+        json << (patches.size() == 1 ? "\n" : ",\n") << "{\"name\": \"" << one.name << "\", "
              << PlaceOf(one.box, before, unit) << ", \"mark\": [" << x << ", " << y << "], \"radius\": " << one.Mark()
              << "}";
-        patches.push_back(std::move(one.patch));
     }
     json << "\n]}\n";
     Write(out + ".json", json.str());
