@@ -6,6 +6,7 @@
 #include "game/map/Pictures.h"
 #include "game/map/spare/LookParts.h"
 #include "game/map/spare/Themes.h"
+#include "game/ui/Sprite.h"
 
 using namespace map;
 
@@ -172,6 +173,41 @@ TEST(MapTest, WhatBelongsToLooksIsFoundOnceEach) {
     EXPECT_EQ(FindInAllLooks<MapProjectedImage>(fountain).size(), 3u);
     EXPECT_EQ(FindInLook<MapProjectedImage>(fountain, *fountain.GetVariation(2)).size(), 1u);
     EXPECT_TRUE(IsVariationPickable(fountain, 2)) << "the second of this id";
+}
+
+// Either place may go for want of memory, and come back.
+TEST(MapTest, AThingInTwoPlacesHasThePicturesOfBoth) {
+    TestMap world;
+    std::map<std::string, ui::UIAtlas> atlases;
+    const auto add = [&](const std::string& name, int id) {
+        atlases[name].sprites = {{.name = name, .outer = {0, 0, 10, 10}}};
+        Object& area = world.AddArea(name, fmt::format(R"(object area +MapArea
+    object Swing +MapObjectID +MapProp
+        object {} +MapPropVariation id={} +MapProjectedImage)",
+                                                       name, id));
+        area.Get<MapArea>()->atlas = atlases[name];
+        return Handle<Object>(area);
+    };
+    const auto remove = [&](Handle<Object> area) {
+        world.map.RemoveArea(*area);
+        area->DestroyNow();
+    };
+    const auto seen = [&] {
+        std::string names;
+        for (auto* one :
+             world.Get<MapProp>("Swing").GetObject().FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
+            if (one->PicturePlace().width > 0) names += one->SpriteName() + " ";
+        return names;
+    };
+    auto pond = add("Pond", 1);
+    add("Woods", 2);
+    EXPECT_EQ(seen(), "Pond Woods ");
+    remove(pond);
+    EXPECT_EQ(seen(), "Woods ");
+    pond = add("Pond", 1);
+    EXPECT_EQ(seen(), "Woods Pond ");
+    remove(pond);
+    EXPECT_EQ(seen(), "Woods ");
 }
 
 TEST(MapTest, ThePlayersChoicesMeetThoseFromAnotherDevice) {

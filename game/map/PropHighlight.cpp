@@ -5,6 +5,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/map/Definitions.h"
 #include "game/map/Map.h"
+#include "game/map/PropParts.h"
 
 namespace map {
 
@@ -76,7 +77,7 @@ void PropHighlight::Cover(MapProp& prop) {
 
 void PropHighlight::Raise(Raised& one) {
     auto& picture = *one.picture;
-    auto* area = picture.GetObject().FindAbove<MapArea>();
+    auto* area = AreaWithPicturesOf(picture.GetObject());
     if (const auto texture = area ? area->LoadPicture("Icons/" + picture.SpriteName() + "Halo") : nullptr) {
         constexpr float margin = 26;  // of the halo's picture, round that of the prop
         Rect place = picture.PicturePlace();

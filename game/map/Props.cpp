@@ -5,6 +5,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/map/Pictures.h"
 #include "game/map/PropAnimators.h"
+#include "game/map/PropParts.h"
 #include "game/map/PropsModel.h"
 
 namespace map {
@@ -25,7 +26,7 @@ void Collect(Object& object, std::vector<Handle<MapPropVariation>>& found) {
 }  // namespace
 
 Handle<engine::Texture> MapPropVariation::LoadIcon() const {
-    auto* area = GetObject().FindAbove<MapArea>();
+    auto* area = AreaWithPicturesOf(GetObject());
     return area && IsPickable() ? area->LoadPicture("Icons/" + icon) : nullptr;
 }
 
@@ -132,8 +133,11 @@ void MapProp::ShowObject(bool hasLook) {
 void MapProp::Merge(MapProp& other) {
     std::vector<Handle<Object>> children;
     for (auto& child : other.GetObject().Children()) children.emplace_back(*child);
-    for (auto& child : children)
-        if (child) child->SetParent(&GetObject(), engine::Keep::World);
+    for (auto& child : children) {
+        if (!child) continue;
+        if (!child->Get<MapPropPart>()) child->Add<MapPropPart>().owner = other;
+        child->SetParent(&GetObject(), engine::Keep::World);
+    }
     variations.reset();
     other.variations.reset();
     current = other.current = nullptr;  // looks of both may be seen now

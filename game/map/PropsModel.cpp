@@ -3,6 +3,7 @@
 #include "engine/base/DateTime.h"
 #include "game/foundation/Collections.h"
 #include "game/foundation/Logging.h"
+#include "game/map/PropParts.h"
 
 namespace map {
 
@@ -122,8 +123,16 @@ void MapPropController::AddArea(Object& area) {
 }
 
 void MapPropController::RemoveArea(Object& area) {
-    for (auto* prop : area.FindAllBelow<MapProp>(engine::Inactive::Include))
-        if (auto found = props.find(IdOf(*prop)); found != props.end() && found->second == prop) props.erase(found);
+    for (auto* prop : area.FindAllBelow<MapProp>(engine::Inactive::Include)) {
+        const auto found = props.find(IdOf(*prop));
+        if (found == props.end() || !found->second) continue;
+        if (auto* left = TakeOut(*prop, *found->second)) {
+            found->second = left;
+            ApplyPropState(*left);
+        } else {
+            props.erase(found);
+        }
+    }
 }
 
 bool MapPropController::Show(MapProp& prop, const std::string& id) {
