@@ -28,6 +28,9 @@ static void KeepNewest(const std::string& folder, const std::string& names, size
 void AddCrashes(Service& service) {
     service.OnPath(crashesPath, [&service](const WebQuestion& question) -> WebAnswer {
         constexpr size_t mostOfDevice = 10, mostOfAll = 1000;
+        // A report may be half a second's work. One at a time leaves the other cores to everybody else.
+        static std::mutex keeping;
+        const std::scoped_lock lock(keeping);
         Json report;
         try {
             report = ReadQuestion(crashesPath, question.body);
@@ -42,14 +45,11 @@ void AddCrashes(Service& service) {
         if (!service.HasRoom()) return {503, {}, ""};
 
         if (auto content = JsonSerializer::ParseText(report["content"].Text())) report["content"] = std::move(*content);
-        const std::string text = report.Write();  // while others are answered
-
-        const auto lock = service.Lock();
         const std::string folder = service.Folder() + "/crashes";
         if (!Files::List(folder, "*_" + name).empty()) return {};  // its answer got lost
         const std::string device = engine::ToHex(engine::Sha256(report["context"]["deviceUid"].Text())).substr(0, 12);
-        const std::string time = engine::DateTime::FromUnix(service.clock.Now()).Format("yyyy-MM-dd_HH-mm-ss");
-        Files::Write(fmt::format("{}/{}_{}_{}", folder, time, device, name), text);
+        const std::string time = engine::DateTime::FromUnix(service.Now()).Format("yyyy-MM-dd_HH-mm-ss");
+        Files::Write(fmt::format("{}/{}_{}_{}", folder, time, device, name), report.Write());
         KeepNewest(folder, fmt::format("*_{}_*", device), mostOfDevice);
         KeepNewest(folder, "*", mostOfAll);
         return {};

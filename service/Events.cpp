@@ -115,8 +115,10 @@ std::string Service::DescribeEvents(int count, const std::string& name) {
         "SELECT * FROM (SELECT rowid, name, time, record FROM event WHERE ?1 IN ('', name) "
         "ORDER BY rowid DESC LIMIT ?2) ORDER BY rowid",
         [&](const engine::Row& row) {
-            const auto time = engine::DateTime::FromUnix(row.Number(2)).Format("yyyy-MM-dd HH:mm:ss");
-            lines += fmt::format("{}  {}  {}\n", time, row.Text(1), Describe(row.Text(1), row.Text(3)));
+            constexpr double latest = 253'402'300'799;  // any phone may say any time, and a date has four digits
+            const auto time = engine::DateTime::FromUnix(std::clamp(row.Number(2), 0., latest));
+            lines += fmt::format("{}  {}  {}\n", time.Format("yyyy-MM-dd HH:mm:ss"), row.Text(1),
+                                 Describe(row.Text(1), row.Text(3)));
         },
         name, count);
     return lines;

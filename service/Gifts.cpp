@@ -63,9 +63,12 @@ void AddGifts(Service& service) {
                });
 
     service.On(EmailSubscriptionsSubscribe, [&](Asked&, const EmailSubscriptionsSubscribeParameters& wanted) {
+        constexpr size_t longest = 254;
         const size_t at = wanted.ContactEmail.find('@');
-        if (at == 0 || at == std::string::npos || at + 1 == wanted.ContactEmail.size())
+        if (at == 0 || at == std::string::npos || at + 1 == wanted.ContactEmail.size() ||
+            std::max(wanted.ContactEmail.size(), wanted.ListName.size()) > longest)
             throw Refusal(ReturnCode::ValidationError, "This is no address");
+        if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
         service.records.Save(wanted.ListName + "/" + wanted.ContactEmail, Subscription{});
         return NullResult();
     });

@@ -1,6 +1,7 @@
 #include <future>
 
 #include "engine/base/Digest.h"
+#include "game/backend/Gifts.h"
 #include "game/backend/LiveContent.h"
 #include "game/backend/Signature.h"
 #include "game/backend/Support.h"
@@ -86,6 +87,8 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
              {"deep settings", PatchTeamSettings.path, Auth::Device, in("set", in("a", Deep(498)))},
              {"many settings", PatchTeamSettings.path, Auth::Device, in("set", Many(80'000))},
              {"a long message", SendTeamChatMessage.path, Auth::Device, in("text", std::string(4 << 20, '\x80'))},
+             {"a long address", EmailSubscriptionsSubscribe.path, Auth::Device,
+              in("contactEmail", "eve@" + std::string(30'000, 'x'))},
              {"turns of events", FeaturesGet.path, Auth::Device, in("running", turns)},
              {"a long kind", FeaturesGet.path, Auth::Device,
               in("acceptedVersions", in(std::string(80'000, 'x').c_str(), 1))},

@@ -77,7 +77,7 @@ Json Service::Configure(const std::string& module, const Json& settings) {
     const auto types = engine::Type::Marked("Config");
     const auto type = std::ranges::find(types, module, [](auto* one) { return one->Find("Config")->Text(); });
     static const Json packaged = PackagedFiles("Configuration/configuration");
-    if (type == types.end() && !packaged.Has(module))
+    if (type == types.end() && !packaged[module].IsObject())
         throw std::invalid_argument(fmt::format("There is no module {}", module));
     if (!settings.IsNull() && !settings.IsObject())
         throw std::invalid_argument("The settings of a module are an object, such as {\"LifeRegenerationTime\": 900}");

@@ -99,7 +99,7 @@ void TakeAlong(Service& service, const Asked& asked, const std::string& user) {
     Backups(service.file).Move(device, user);
 }
 
-// It stays the same as long as he is logged in there.
+// It stays the same as long as he is logged in there, also when a new round begins: he may not hear that answer.
 static const std::string& SecretOn(Service& service, Device& device, const User& user) {
     if (UserOn(service.records, device) != user.Record.Id)
         device.Secret = device.FormerSecret = {};
@@ -137,6 +137,7 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     if (isMove || wanted.LogoutOtherDevices.value_or(false)) {
         ++user.Round;
         user.Record.AuthSecret.clear();
+        device.FormerSecret.clear();
     }
     if (user.FirstSeen == 0) {
         user.FirstSeen = device.FirstSeen;
@@ -148,10 +149,10 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     user.Record.AccountType = info.AccountType;
     user.Record.PushEnabled = info.PushEnabled.value_or(false);
     if (!Contains(user.Accounts, name)) user.Accounts.push_back(name);
-    service.records.Save(account.User, user);
-    service.records.Save(name, account);
     CloudUserDTO told = user.Record;
     told.AuthSecret = SecretOn(service, device, user);
+    service.records.Save(account.User, user);
+    service.records.Save(name, account);
     device.User = device.LatestUser = account.User;
     device.Round = user.Round;
     service.records.Save(asked.device, device);

@@ -139,10 +139,12 @@ std::string Service::Folder() const {
     return end == contentFolder.npos ? engine::Files::CacheFolder() : contentFolder.substr(0, end);
 }
 
-bool Service::HasRoom() const {
+bool Service::HasRoom() const { return HasFree(leavesFree); }
+bool Service::IsNearlyFull() const { return !HasFree(leavesFree / 2); }
+bool Service::HasFree(uintmax_t bytes) const {
     std::error_code unknown;
     const auto space = std::filesystem::space(Folder(), unknown);
-    return unknown || space.available >= leavesFree;
+    return unknown || space.available >= bytes;
 }
 
 double Service::Now() {
@@ -240,6 +242,8 @@ void Service::CheckDevice(const std::string& uid) const {
     const bool isPlain = std::ranges::all_of(uid, [](char c) { return c >= ' ' && c <= '~'; });
     if (!isPlain || uid.size() > longest || records.Find<User>(uid))
         throw Refusal(ReturnCode::InvalidDeviceInContext, "This is no device");
+    if (IsNearlyFull() && !records.Find<Device>(uid))
+        throw Refusal(ReturnCode::UnexpectedError, "The disk has no room for anybody new");
 }
 
 // A phone may have logged out, or not have heard that it is logged in: then it names nobody, and whoever plays there now is

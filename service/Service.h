@@ -94,7 +94,7 @@ public:
     template <class T> int64_t Bytes(std::string_view id) const {
         int64_t bytes = 0;
         file.Each(
-            "SELECT length(text) FROM record WHERE type = ? AND id = ?",
+            "SELECT length(CAST(text AS BLOB)) FROM record WHERE type = ? AND id = ?",
             [&](const engine::Row& row) { bytes = row.Int(0); }, NameOf<T>(), id);
         return bytes;
     }
@@ -126,7 +126,8 @@ public:
     std::string address;              // by which games reach it; for what it tells them to fetch
     bool letsTimePass = false;        // for who asks it to: by travelPath
     uintmax_t leavesFree = 0;         // bytes of the disk
-    bool HasRoom() const;             // else nothing is taken by which anybody could fill the disk
+    bool HasRoom() const;             // else nothing large is taken by which anybody could fill the disk
+    bool IsNearlyFull() const;        // half of that is gone, too: nobody new comes in
     const std::string contentFolder;  // what was published for them; see Publish.h
     std::string Folder() const;       // of this world; of one in memory, where things may go at any time
     double Now();
@@ -173,6 +174,7 @@ public:
     std::unique_ptr<Contests> contests;
 
 private:
+    bool HasFree(uintmax_t bytes) const;
     struct Call {
         Auth auth = Auth::Device;
         IfLost ifLost = IfLost::Minutes;

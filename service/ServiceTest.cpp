@@ -251,6 +251,21 @@ TEST_F(ServiceTest, EachOfHisAccountsIsRenewedWhereHeHasLoggedInWithIt) {
     EXPECT_EQ(apple("renewed").Id, phone.user.Id);
 }
 
+TEST_F(ServiceTest, WhoHasNotHeardThatHisOtherPhonesAreLoggedOutStaysLoggedIn) {
+    const UserInformationDTO same{.AccessToken = "his", .ExternalId = "ann", .AccountType = "google"},
+        moved{.AccessToken = "his", .ExternalId = "at home", .MigrateFromExternalId = "ann", .AccountType = "apple"};
+    for (auto& wanted : {CreateOrUpdateUserParameters{same, true}, CreateOrUpdateUserParameters{moved}}) {
+        TestPhone phone(*service, "one"), other(*service, "two");
+        phone.LogIn("ann");
+        other.LogIn("ann");
+        engine::WebLose("/users/v4/*");
+        phone.Call(CreateOrUpdateUser, wanted);
+        engine::WebOk();
+        EXPECT_TRUE(phone.Call(UserSettingsGet).WasSuccessful()) << wanted.User.AccountType;
+        EXPECT_FALSE(other.Call(UserSettingsGet).WasSuccessful()) << wanted.User.AccountType;
+    }
+}
+
 // A world from before each login had a secret of its own, and games that know no other than the user's.
 TEST_F(ServiceTest, WhoHasLoggedInWithTheUsersSecretGoesOn) {
     TestPhone phone(*service, "one"), other(*service, "two");
@@ -571,17 +586,31 @@ TEST_F(EventsTest, NobodyCanEndTheReportsOfAll) {
                                 std::numeric_limits<int64_t>::min()})
         Tell("eve", 0, 0, count);
     EXPECT_EQ(service->DescribeMissingEvents(), "quit: 2000000 were told, 0 have arrived\n");
+    Tell("/collect/", R"({"eventList":[{"eventName":"late","eventTimestamp":1e308}]})");
+    EXPECT_TRUE(service->DescribeEvents(9, "late").starts_with("9999-12-31"));
     service->Travel(40 * oneDay);
     Tell("ann", 0, 1, 1);
     EXPECT_EQ(service->DescribeMissingEvents(), "");
 }
 
 TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
-    TestPhone ann(*service, "ann's phone"), eve(*service, "eve's phone");
+    TestPhone ann(*service, "ann's phone"), eve(*service, "eve's phone"), bob(*service, "bob's phone"),
+        tom(*service, "tom's phone");
     ann.LogIn("ann");
     ann.Call(UserSettingsCreate);
     eve.LogIn("eve");
+    const auto write = [&](const char* id) {
+        return ann.Call(UserSupportConversationsSubmit,
+                        {{.Id = id, .Body = "Hello", .Meta = Json::Object{{"about", "her phone"}}}});
+    };
+    service->leavesFree = std::filesystem::space(folder).available / 2 * 3;
+    EXPECT_TRUE(write("a").WasSuccessful());
+    EXPECT_FALSE(service->file.Find("SELECT id FROM supportLetter WHERE meta LIKE '%phone%'"));
+    EXPECT_TRUE(bob.Call(CreateProfile, {.UserName = "Bob"}).WasSuccessful());
+
     service->leavesFree = std::numeric_limits<uintmax_t>::max();
+    EXPECT_FALSE(write("b").WasSuccessful());
+    EXPECT_FALSE(tom.Call(CreateProfile, {.UserName = "Tom"}).WasSuccessful()) << "anybody has a thousand new phones";
     const auto grow = [&](size_t bytes) {
         const int version = ann.Call(UserSettingsGet).result.UserSettings->Version;
         return ann.Call(UserSettingsPatch,
@@ -597,6 +626,7 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
         << "the phone keeps them";
     service->leavesFree = 0;
     EXPECT_TRUE(eve.Call(UserSettingsCreate).WasSuccessful());
+    EXPECT_TRUE(tom.Call(CreateProfile, {.UserName = "Tom"}).WasSuccessful());
 }
 
 // The phone is killed at any moment, and answers get lost: the service still has every event, and as often as it was told.
@@ -749,7 +779,8 @@ TEST_F(ServiceTest, ProgressHasAnEnd) {
     TestPhone phone(*service, "one");
     phone.LogIn("ann");
     phone.Call(UserSettingsCreate);
-    const std::string much(700'000, 'x');
+    std::string much;
+    for (int i = 0; i < 175'000; ++i) much += "🌹";  // of four bytes each
     auto add = [&](const char* path, int version) {
         return phone.Call(UserSettingsPatch, {version, Json::Object{{path, much}}, Json::Object{}}).code;
     };

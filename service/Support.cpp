@@ -171,6 +171,7 @@ static void Submit(Service& service, const Asked& asked, const SubmitMessageData
     if ((wanted.Body.empty() && wanted.FileAttachments.empty()) || wanted.Body.size() > longest ||
         wanted.FileAttachments.size() > mostFiles || wanted.Id.size() > longestId)
         throw Refusal(ReturnCode::ValidationError, "Nothing to read, or too much");
+    if (service.IsNearlyFull()) throw Refusal(ReturnCode::UnexpectedError, "The disk has no room for letters");
     std::vector<FileAttachment> pictures;
     for (auto& file : wanted.FileAttachments) pictures.push_back(PictureOf(service, asked, file));
     Letters letters(service.file);
@@ -192,7 +193,7 @@ static void Submit(Service& service, const Asked& asked, const SubmitMessageData
                               .IsRead = true,
                               .FileAttachments = std::move(pictures)},
                   .Device = asked.device};
-    if (wanted.Meta.Write().size() <= longestMeta) letter.Meta = wanted.Meta;
+    if (service.HasRoom() && wanted.Meta.Write().size() <= longestMeta) letter.Meta = wanted.Meta;
     if (letters.Add(player, std::move(letter), asked.now, wanted.Id) && isFirst)
         letters.Add(
             player,

@@ -125,14 +125,18 @@ private:
     std::vector<std::jthread> threads;
 };
 
-// What no game asks, and what would be read until memory ends: 1 MB may unpack to 1 GB, and pieces come without an end.
+// What no game asks, and what would be read until memory ends: 1 MB may unpack to 1 GB, and pieces come without an end. Of a
+// body whose length is in doubt, the rest would be taken for the next question.
 int WhyRefused(const httplib::Request& request) {
     constexpr int lengthRequired = 411, unsupportedMediaType = 415;
-    const bool mayHaveBody = request.method != "GET" && request.method != "HEAD";
     if (request.has_header("Content-Encoding")) return unsupportedMediaType;
-    if (request.has_header("Transfer-Encoding") || request.has_header("Content-Length") != mayHaveBody)
-        return lengthRequired;
-    return 0;
+    const bool mayHaveBody = request.method != "GET" && request.method != "HEAD";
+    const size_t lengths = request.get_header_value_count("Content-Length");
+    const std::string length = request.get_header_value("Content-Length");
+    const bool isNumber =
+        !length.empty() && std::ranges::all_of(length, [](unsigned char c) { return std::isdigit(c); });
+    const bool isKnown = lengths == 1 ? isNumber && (mayHaveBody || length == "0") : lengths == 0 && !mayHaveBody;
+    return isKnown && !request.has_header("Transfer-Encoding") ? 0 : lengthRequired;
 }
 
 // Its body stays unread, and must not be taken for the next question: this was the last one on its line.
