@@ -3,7 +3,7 @@
 TEST(FeatureSourcesTest, TheFirstSourceCountsWhereTwoListTheSame) {
     liveops::FeatureSources sources{"cloud", "debug"};
     int news = 0;
-    On told{sources.Updated, [&] { ++news; }};
+    engine::On told{sources.Updated, [&] { ++news; }};
     const auto available = [&] {
         std::string text;
         for (auto& one : sources.All().available) text += one.Id + ":" + one.Type + " ";
