@@ -218,7 +218,7 @@ static ClaimAttachmentsResult Claim(Service& service, const Asked& asked, const 
     return result;
 }
 
-// The copy itself isn't needed any more. Who takes it and then goes back to what he had hasn't got its presents there.
+// The copy itself isn't needed any more. Whoever takes it and then goes back to what he had hasn't got its presents there.
 static void SettleBackup(Service& service, const Asked& asked, const std::string& id, const char* state) {
     Letters letters(service.file);
     auto all = letters.Of(OwnerOf(asked));

@@ -107,9 +107,8 @@ COMMAND("ResetPreferences", "Closes the game, and forgets all that it has saved 
 COMMAND("levels", "Which levels there are, and how hard: levels [WORD]") std::string ListLevels(
     const std::string& word = {});
 
-COMMAND("ExecuteMethod", "Executes the specified method, if it has a mark such as COMMAND or HANDLER. Enter \"null\" "
-                         "for namespace if class "
-                         "has none") std::string
+COMMAND("ExecuteMethod", "Executes a method with a mark such as COMMAND or HANDLER. Enter \"null\" for namespace if "
+                         "class has none") std::string
 ExecuteMethod(const std::string& nameSpace, const std::string& typeName, const std::string& methodName);
 
 // How far the phone's clock is from the service's. More than a minute means that somebody has moved one of them: the log says

@@ -775,7 +775,7 @@ TEST_F(BoostersTest, WhoStaysWhoHeIsStaysWhereHeIs) {
     EXPECT_NE(picture(), before);
 }
 
-// The newest one has to be chosen, for this visit. Who closes the window stays who he is.
+// The newest one has to be chosen, for this visit. Whoever closes the window stays who he is.
 TEST_F(BoostersTest, WhoeverIsNewIntroducesHimselfOnce) {
     game.Get<MainLevelsManager>().SetCurrentLevel(Characters().Database().unlockChoosingAtLevel - 1);
     const auto newcomer = [&] {

@@ -67,7 +67,7 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
         // Once the service has forgotten an end, it is not among the deactivated ones any more.
         const bool isGone = !here.Instance() && before.Instance();
         if (state.IsDeactivated(id) || here.ended || there.ended || isGone) {
-            // Who had it on hears of the end. Who had heard of it does so again only if the other device has brought more.
+            // Whoever had it on hears of the end. Whoever had heard of it does so again only if the other device brought more.
             const CustomData& told = here.ended ? *here.Data() : isGone ? *before.Data() : one.CustomData;
             const bool isNew = one.CustomData.ToJson() != told.ToJson();
             if (here.running || there.running) reports->Log<FeatureEndedFromMergeEvent>(one.Feature());
@@ -96,7 +96,7 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
     }
 }
 
-// Of a type that runs one at a time. Who has played on two devices may have begun one on each.
+// Of a type that runs one at a time. Whoever has played on two devices may have begun one on each.
 void FeatureManager::KeepOne(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& data) {
     auto& running = data.ActivatedFeatureInstanceDatas;
     while (!handler.facts.many && running.size() > 1) {

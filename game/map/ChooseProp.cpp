@@ -304,7 +304,7 @@ Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
     };
     const Vec3 before = map.Camera.Position();
     const float size = map.Camera.OrthographicSize();
-    // By night all flowers are blue; he chooses by day. Who sleeps over it finds the morning.
+    // By night all flowers are blue; he chooses by day. Whoever sleeps over it finds the morning.
     const float night = MapLighting::Darkness();
     const auto darkness = [=, day = foundation::GetDayID()] { return foundation::GetDayID() == day ? night : 0; };
     constexpr float dawn = 0.4f;  // seconds

@@ -133,8 +133,8 @@ Routine<> MapCameraController::Pan(int finger) {
     velocities.clear();
     co_await WaitForDrag({finger});
     Begin(MapCameraStatus::Panning);
-    // From here, so that it does not jump by what it took to begin. Who has dragged it beyond its edge has the same point of it
-    // under his finger when he comes back.
+    // From here, so that it does not jump by what it took to begin. Whoever has dragged it beyond its edge has the same point
+    // of it under his finger when he comes back.
     const Vec2 start = area.GetTouchPosition(finger);
     const Vec3 place = camera.Position();
     for (Vec3 last = place; IsPanningEnabled; co_await Frame{}) {
@@ -181,7 +181,7 @@ static bool TakesTaps(const engine::Renderer& renderer) {
            object.layer != MapLightingSetup::LightingAdditiveLayer;
 }
 
-// People are small and walk: all of the room that they take counts. Who has made way for something is not there.
+// People are small and walk: all of the room that they take counts. Whoever has made way for something is not there.
 static bool IsHit(const engine::FigureRenderer& figure, Vec2 onPicture) {
     const Rect extent = figure.Extent();
     const Vec2 place(ClientGameSetup::Get().FromWorld(figure.GetTransform().Position()));

@@ -92,7 +92,7 @@ TEST(ReleaseTest, ThereAreEnoughStarsForAllDays) {
     EXPECT_LE(stars, std::ssize(engine::Resources::List("Levels")));
 }
 
-// Three days are there at once. Who has spent the stars of all days before the next one finds it open.
+// Three days are there at once. Whoever has spent the stars of all days before the next one finds it open.
 TEST(ReleaseTest, WhoWinsTwoLevelsADayNeverWaitsForADate) {
     TestGame game;
     const auto tasks = game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>();

@@ -96,7 +96,7 @@ protected:
         seen["map"] = screen->GetMap().CurrentMap;
         return seen;
     }
-    // Of what is there in both: places come one after the other. Who leaves early may still be on the map before.
+    // Of what is there in both: places come one after the other. Whoever leaves early may still be on the map before.
     static std::string Differences(const Garden& expected, const Garden& seen) {
         std::string all;
         if (expected.at("map") != seen.at("map")) return all;

@@ -6,9 +6,10 @@
 // A tutorial is a file in resources/TutorialsDatabase.list; of those that may run, the first by name does, as soon as the
 // view of its first step is on top:
 //
-//     {"name": "RocketBooster", "tutorialConditionId": "BoosterTutorials/RocketBoosterUnlocked",
-//      "persistId": "RocketBooster", "persistBehaviour": "OnFinish",
-//      "steps": [{"viewName": "LevelStartView", "message": "Take a rocket along!", "target": "boosters/chosen"}]}
+//     {"name": "RocketBooster", "stepsFolderGuid": "rocket-1",
+//      "tutorialConditionId": "BoosterTutorials/RocketBoosterUnlocked", "persistId": "RocketBooster",
+//      "steps": [{"stepName": "Rocket", "viewName": "LevelStartView", "message": "Take a rocket along!",
+//                 "target": "boosters/chosen"}]}
 //
 //     tutorials.AddCondition("BoosterTutorials/RocketBoosterUnlocked", [this] { return IsRocketNew(); });
 //
@@ -54,7 +55,7 @@ struct TutorialStep {
 
 struct TutorialDefinition {
     FIELD() std::string name;
-    FIELD() std::string stepsFolderGuid;  // for statistics
+    FIELD() std::string stepsFolderGuid;  // for statistics: no other lesson has it
     FIELD() std::vector<TutorialStep> steps;
     FIELD() std::string persistId;
     FIELD() TutorialPersistBehaviour persistBehaviour = TutorialPersistBehaviour::OnFinish;

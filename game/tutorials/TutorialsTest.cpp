@@ -318,10 +318,10 @@ TEST_F(TutorialsTest, ALessonIsDoneUnlessItsFeatureShouldKeepThatAndIsNotThere) 
 TEST_F(TutorialsTest, StatisticsTellAllLessonsAndTheirStepsApart) {
     std::set<std::string> known;
     for (auto& definition : engine::Resources::Load<TutorialsDatabase>("TutorialsDatabase")->tutorialDefinitions) {
-        EXPECT_FALSE(definition.stepsFolderGuid.empty()) << definition.name;
-        EXPECT_TRUE(known.insert(definition.stepsFolderGuid).second) << definition.name;
+        EXPECT_TRUE(!definition.stepsFolderGuid.empty() && known.insert(definition.stepsFolderGuid).second)
+            << definition.name << " needs a stepsFolderGuid of its own, such as 'wheel-1'";
         for (auto& step : definition.steps)
             EXPECT_TRUE(!step.stepName.empty() && known.insert(definition.name + "/" + step.stepName).second)
-                << definition.name;
+                << "Each step of " << definition.name << " needs a stepName of its own";
     }
 }

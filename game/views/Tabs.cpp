@@ -44,7 +44,7 @@ AnimatedButton* TabSetWidget::Button(const std::string& identifier) const {
     return nullptr;
 }
 
-// What was open once stays as it was left. Who presses the open one again wants to see what is new there.
+// What was open once stays as it was left. Whoever presses the open one again wants to see what is new there.
 void TabSetWidget::SwitchTab(const std::string& identifier) {
     const auto next = std::ranges::find(opened, identifier, [](auto& one) { return one.tab->Identifier; });
     if (next == opened.end()) return;

@@ -218,7 +218,7 @@ private:
         return used;
     }
 
-    // A film for one who watches them, else coins, if some stay. Who has lost here before gets more moves for them.
+    // A film for one who watches them, else coins, if some stay. Whoever has lost here before gets more moves for them.
     bool PlayOn(int missing) {
         constexpr int movesOfFilm = 5;
         if (missing <= movesOfFilm && playsOn++ < 5 && levelsWon >= 10 && Happens(0.5)) return true;

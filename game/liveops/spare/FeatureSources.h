@@ -18,7 +18,9 @@ public:
     Event<> Updated;
 
     void Update(const std::string& name, ScheduledFeatures lists) {  // what it lists from now on
-        std::ranges::find(sources, name, &Source::first)->second = std::move(lists);
+        const auto source = std::ranges::find(sources, name, &Source::first);
+        if (source == sources.end()) throw std::invalid_argument("There is no source " + name);
+        source->second = std::move(lists);
         Updated.Raise();
     }
     ScheduledFeatures All() const {

@@ -64,7 +64,7 @@ Routine<> HardLevelsSystem::AtMap(views::IViewPresentation& views) {
         co_await EndWith(views, "HardLevels/HardLevelsExpiredPopup");
 }
 
-// Closing it declines for good. Who has won all levels has nothing to lose: for him it begins at once.
+// Closing it declines for good. Whoever has won all levels has nothing to lose: for him it begins at once.
 Routine<> HardLevelsSystem::Invite(views::IViewPresentation& views) {
     if (needs.levels.AllLevelsCompleted()) {
         if (event.Begin()) co_await ShowInfo(views);

@@ -185,7 +185,7 @@ void LeagueScreens::FillStanding(Object& made, int points) {
 
 // ---- Before he is let in ----
 
-// What he gets for it rises out of the present once the bar has reached that. Who leaves before is shown it afterwards.
+// What he gets for it rises out of the present once the bar has reached that. Whoever leaves before is shown it afterwards.
 Routine<> LeagueScreens::GiveOnceFull(Handle<LeagueQualificationView> view, Routine<> filling,
                                       std::function<bool()> isCovered) {
     co_await std::move(filling);

@@ -1,7 +1,7 @@
 #pragma once
 
 // Points grow from win to win, and all of them are lost with a level. After each win the player saves them, or climbs
-// on: only what he has saved counts, and of that the best. Who closes the game at that question is asked again on the map,
+// on: only what he has saved counts, and of that the best. Whoever closes the game at that question is asked again on the map,
 // or as he goes to play, if he is faster.
 
 #include "game/accounts/Portraits.h"

@@ -106,7 +106,7 @@ std::vector<Vec3> MapPet::OthersNearby() {
     return places;
 }
 
-// A corner of the way counts as reached from some distance. Who stands where it is bound for keeps it away; it gives up then.
+// A corner of the way counts as reached from some distance. Whoever stands where it is bound for keeps it away; it gives up then.
 Routine<> MapPet::Walk(std::vector<Vec3> waypoints) {
     auto& moveable = Moveable();
     if (waypoints.empty() || glm::distance(waypoints.back(), Position()) < 1) co_return;

@@ -149,7 +149,7 @@ Routine<> BeginnersLuckSystem::VisitFromMap() {
     if (IsReady()) co_await Welcome(needs.views);
 }
 
-// At the first visit he hears what it is. Who closes the game in the middle of that is invited again.
+// At the first visit he hears what it is. Whoever closes the game in the middle of that is invited again.
 Routine<bool> BeginnersLuckSystem::Welcome(views::IViewPresentation& views) {
     const std::string visited = luck.event.Id();
     if (Introduced()->Load() != visited && NeedsInfo()) co_await ShowInfo(views);

@@ -76,7 +76,7 @@ MapButton::Options LevelCalendarSystem::ButtonIn(const char* area, const char* l
 }
 
 // At first he only hears of it: the calendar is a tap on its button away, or comes with the first present of a day, then
-// without its rules. Who catches up opens the others right on the map.
+// without its rules. Whoever catches up opens the others right on the map.
 Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady()) co_return;
     calendar.CompleteDays();

@@ -19,7 +19,7 @@ void PurchaseTrackingPersistableState::MergeFromOther(const PurchaseTrackingPers
     LevelProgressionAtLastTransaction =
         std::max(LevelProgressionAtLastTransaction, newest.LevelProgressionAtLastTransaction);
     ConvertedToNewFormat |= newest.ConvertedToNewFormat;
-    // Their clocks may differ. Who buys the same twice in one level has bought it twice.
+    // Their clocks may differ. Whoever buys the same twice in one level has bought it twice.
     for (auto& other : std::views::reverse(newest.Transactions)) {
         const auto isSame = [&](auto& one) { return one.Value == other.Value && one.Level == other.Level; };
         if (std::ranges::count_if(Transactions, isSame) < std::ranges::count_if(newest.Transactions, isSame))

@@ -1,6 +1,7 @@
 #pragma once
 
-// Who has no life left takes those that his friends have sent him, or asks for some: a button beside the film that brings one.
+// Whoever has no life left takes those that his friends have sent him, or asks for some: a button beside the film that brings
+// one.
 
 #include "game/economy/LivesViews.h"
 #include "game/features/teams/chat/Chat.h"
