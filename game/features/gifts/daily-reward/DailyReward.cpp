@@ -44,10 +44,8 @@ bool DailyReward::HasMissedDays(DateTime now) const {
     return hasEverComeBefore && WholeDays(now - state->LastLoggedIn) >= 2;
 }
 
-Days DailyReward::LostDays(DateTime now) const {
-    const int first = NextDay();
-    return {first, std::min(first - 1 + WholeDays(now - state->LastLoggedIn), NumberOfDays())};
-}
+int DailyReward::TodaysDay(DateTime now) const { return NextDay() - 1 + WholeDays(now - state->LastLoggedIn); }
+Days DailyReward::LostDays(DateTime now) const { return {NextDay(), std::min(TodaysDay(now), NumberOfDays())}; }
 
 void DailyReward::NoteBought(Days lost) {
     state->BoughtDays = lost.Count();

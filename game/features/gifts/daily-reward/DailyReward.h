@@ -85,6 +85,7 @@ public:
     bool IsThereOne(DateTime now) const;  // to be taken now
     bool WasTaken(DateTime now) const;    // today's, here or on his other phone
     bool HasMissedDays(DateTime now) const;
+    int TodaysDay(DateTime now) const;  // had he always come; more than a round has, if that is over since
     Days LostDays(DateTime now) const;  // today's too
     void NoteBought(Days lost);         // more may be lost until he takes them
     Days BoughtOf(Days lost) const;

@@ -54,7 +54,7 @@ Routine<std::optional<Days>> DailyRewardSystem::WaitForClaim(Handle<DailyRewardV
         view->ReadyForClaim(days, daily.MilestoneDayAfter(days.Count()), canBuyBack);
         while (IsOpen(view) && !isClaimed && !asks) co_await Frame{};
         if (isClaimed) co_return days;
-        if (std::exchange(asks, false) && co_await DecideAboutLostDays(view, lost)) {
+        if (std::exchange(asks, false) && co_await DecideAboutLostDays(view, now)) {
             days = lost;
             canBuyBack = false;
         }
@@ -63,7 +63,8 @@ Routine<std::optional<Days>> DailyRewardSystem::WaitForClaim(Handle<DailyRewardV
 }
 
 // True: he has bought them back.
-Routine<bool> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> view, Days lost) {
+Routine<bool> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> view, DateTime now) {
+    const Days lost = daily.LostDays(now);
     enum class Decision { None, Restore, Reset };
     Decision decision = Decision::None;
     const auto decide = [&](Decision one) {
@@ -72,7 +73,7 @@ Routine<bool> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> vie
     On restores{view->OnProgressRestore, [&] { decide(Decision::Restore); }};
     On resets{view->OnProgressReset, [&] { decide(Decision::Reset); }};
     auto* item = FindOffer(needs.catalog, lost);
-    view->ShowLostDays(lost, item ? needs.shop.GetFormattedPrice(*item->Purchase) : "-");
+    view->ShowLostDays(lost, daily.TodaysDay(now), item ? needs.shop.GetFormattedPrice(*item->Purchase) : "-");
     while (IsOpen(view) && decision != Decision::Reset) {
         if (decision == Decision::Restore && co_await BuyBack(view, lost, item)) co_return true;
         decision = Decision::None;  // also what was pressed meanwhile

@@ -33,7 +33,7 @@ private:
     Routine<bool> Offer(views::IViewPresentation& views);  // true: his other phone has changed what is next
     // Gives what he takes.
     Routine<std::optional<Days>> WaitForClaim(Handle<DailyRewardView> view, DateTime now);
-    Routine<bool> DecideAboutLostDays(Handle<DailyRewardView> view, Days lost);
+    Routine<bool> DecideAboutLostDays(Handle<DailyRewardView> view, DateTime now);
     Routine<bool> BuyBack(Handle<DailyRewardView> view, Days lost, const CatalogItem* item);  // as he sees it
     Routine<> Give(Handle<DailyRewardView> view, Days days, DateTime now);
 };

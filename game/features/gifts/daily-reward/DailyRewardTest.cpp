@@ -201,7 +201,7 @@ TEST_F(DailyRewardTest, WhoeverWasAwayIsGreetedWithAGift) {
 
 TEST_F(DailyRewardTest, OneLostDayIsNotCalledSeveral) {
     for (auto [last, words] : {std::pair(4, "Get it back"), {5, "Get them back"}}) {
-        game.View<DailyRewardView>()->ShowLostDays({4, last}, "7");
+        game.View<DailyRewardView>()->ShowLostDays({4, last}, last, "7");
         EXPECT_EQ(game.View<DailyRewardView>()->restoreProgressButton->Title(), words);
     }
 }
@@ -220,6 +220,18 @@ TEST_F(DailyRewardTest, WhoeverLetsANewWeeksLostDaysBeSeesNoneOfThemCrossedOut) 
     view->OnProgressReset.Raise();
     game.Seconds(2);
     EXPECT_FALSE(isCrossedOut(0) || isCrossedOut(1));
+}
+
+TEST_F(DailyRewardTest, WhoComesBackAfterTheRoundsEndHasLostAllThatWasLeftOfIt) {
+    Take();
+    ComeBack(day);
+    Take();
+    ComeBack(5 * day);
+    const auto view = game.View<DailyRewardView>();
+    view->LostDaysClicked.Raise();
+    game.Seconds(2);
+    EXPECT_TRUE(view->days[2]->crossOutMark->GetObject().IsActive());
+    EXPECT_TRUE(view->days[3]->crossOutMark->GetObject().IsActive());
 }
 
 TEST_F(DailyRewardTest, TheGuestCrossesTheWholeViewAndStaysWithinItsHeight) {

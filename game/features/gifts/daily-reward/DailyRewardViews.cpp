@@ -189,14 +189,14 @@ void DailyRewardView::ShowDays(Days some, DayReward::State state) {
                                                  state == Claimable && day == some.last);
 }
 
-void DailyRewardView::ShowLostDays(Days lost, const std::string& price) {
+void DailyRewardView::ShowLostDays(Days lost, int today, const std::string& price) {
     isClaimable = false;
     ShowButtons(restoreProgressButtonContainer);
     restoreProgressButton->SetTitle(lost.Count() == 1 ? L::Get("Get it back") : L::Get("Get them back"));
     restoreProgressPriceLabel->SetText(price);
     ShowDays(lost, DayReward::State::Waiting);
     ShowAsLatest(lost.first - 1);
-    tiles.Start(CrossOut(lost));
+    tiles.Start(CrossOut(lost, today));
 }
 
 void DailyRewardView::ShowAsLatest(int day) {
@@ -204,9 +204,7 @@ void DailyRewardView::ShowAsLatest(int day) {
         latest.Start(days[static_cast<size_t>(day - 1)]->ShowAsLatest());
 }
 
-// The last one is today's, unless the week was over by then.
-Routine<> DailyRewardView::CrossOut(Days lost) {
-    const int today = lost.Count() > 1 ? lost.last : 0;
+Routine<> DailyRewardView::CrossOut(Days lost, int today) {
     co_await Wait{0.6f};
     for (int day = lost.first; day <= lost.last && day <= static_cast<int>(days.size()); ++day) {
         auto& tile = *days[static_cast<size_t>(day - 1)];

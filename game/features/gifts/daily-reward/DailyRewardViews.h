@@ -101,7 +101,7 @@ public:
     BUTTON(OnLostDaysClicked) Event<> LostDaysClicked;
 
     void Initialize(const InventoryService& inventory, const DailyReward& reward);
-    void ShowLostDays(Days lost, const std::string& price);  // and asks what to do
+    void ShowLostDays(Days lost, int today, const std::string& price);  // and asks what to do
     void ReadyForClaim(Days claimable, int milestoneDay, bool hasLostDays);
     void ShowTaken(Days taken);
     void PlayMilestoneClaimAnimation() { milestones.Start(milestoneRewardsVisuals->PlayClaimAnimation()); }  // 0.7 s
@@ -117,7 +117,7 @@ private:
     void ShowButtons(const Handle<Object>& some);      // and no others
     void ShowDays(Days some, DayReward::State state);  // those before them were taken, those after them wait
     void ShowAsLatest(int day);                        // that he has taken
-    Routine<> CrossOut(Days lost);
+    Routine<> CrossOut(Days lost, int today);
     Routine<> LightUp(Days bought);
     bool isClaimable = false;
     Fiber milestones, tiles, latest;
