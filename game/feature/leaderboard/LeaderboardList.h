@@ -29,7 +29,7 @@ public:
     FIELD() Handle<views::RewardTooltip> rewardTooltip;
     FIELD() Handle<ui::UISprite> background;
     FIELD() std::vector<engine::Color> metals;     // that it has in the first places
-    FIELD() Handle<ui::UISprite> arrow;           // who moves up or down
+    FIELD() Handle<ui::UISprite> arrow;            // who moves up or down
     FIELD() Handle<ui::UISprite> league;           // that this place leads to; the contest's own, as well
     FIELD() Handle<ui::UISprite> objectiveSprite;  // what the points are; the contest's own
     FIELD() Handle<ui::UISprite> mine;             // sets the player's own row off; pale: these points don't count yet

@@ -438,7 +438,8 @@ TEST_F(WheelTest, ItShowsItselfOnceAndThenHasAMark) {
 
 TEST_F(WheelTest, ItMayInviteEachDayAndAgainAfterAFilledTower) {
     const auto isInvited = [&] {
-        game.Configure(R"({"WheelOfFortuneConfig": {"enabled": true, "levelRequired": 3, "invitesDaily": true}})");
+        game.Configure(R"({"WheelOfFortuneConfig": {"enabled": true, "levelRequired": 3, "invitesDaily": true},
+            "Placements": {"MapIdle": {"Skippable": [{"ID": "WheelOfFortune", "Enabled": true}]}}})");
         game.ShowMap();
         game.Seconds(3);
         const auto view = game.View<WheelOfFortuneIntroView>();

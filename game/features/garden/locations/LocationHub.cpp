@@ -84,8 +84,8 @@ std::vector<LocationHubEntry> LocationHub::GetEntries() const {
     constexpr int timesNew = 2;
     std::vector<LocationHubEntry> entries;
     const auto places = engine::Resources::Load<LocationHubDescriptions>("LocationHub/LocationHubDescriptions");
-    if (config->DisableLocationsTab || needs.start.ShouldHidePlaces() || !places ||
-        !needs.storylines.DoesStorylineExist(story::StorylineDatabase::Main))
+    if (config->DisableLocationsTab || !places ||
+        !needs.storylines.DoesStorylineExist(story::StorylineDatabase::Main) || needs.start.ShouldHidePlaces())
         return entries;
     const auto& main = needs.storylines.GetMainStorylineProgression();
     const auto times = seen.Load().TimesSeenButton;

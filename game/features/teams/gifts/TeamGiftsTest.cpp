@@ -8,6 +8,7 @@
 #include "game/foundation/LogTestTypes.h"
 #include "game/rewards/RewardView.h"
 #include "game/ui/Label.h"
+#include "service/Players.h"
 
 namespace features::teams {
 
@@ -165,7 +166,9 @@ TEST_F(TeamGiftsTest, AGiftThatIsNotConfiguredIsNeitherGivenNorUsedUp) {
         {"Source": "Old", "Rewards": {"items": [{"id": "Inventory|Coin", "amount": 5}]}, "Enabled": false}],
         "ExpirationTimeInHours": 72})";
     game.Configure(fmt::format(R"({{"TeamGift": {}}})", rules));
-    game.world->Configure("TeamGift", Json::Parse(rules));  // which knows what there is to give
+    // The service has always known what there was to give, and of what comes later.
+    game.world->records.Save("",
+                             service::ChangedConfiguration{.Modules = Json::Object{{"TeamGift", Json::Parse(rules)}}});
     EXPECT_FALSE(gifts->IsEnabled("SeasonPassBought"));
     EXPECT_FALSE(gifts->IsEnabled("Old"));
     EXPECT_TRUE(gifts->config->Find("Old"));
