@@ -134,6 +134,7 @@ Routine<> OneLifeLeague::Choose() {
 
 Routine<> OneLifeLeague::ChooseAtStart() {
     if (!hasJustCome || !league.event.IsOn() || league.event.Data()->PendingLeagueProgress <= BestSaved()) co_return;
+    if (!league.event.Data()->HasClaimedQualifyingReward) co_return;  // he hears first that he is in, and then is asked
     hasJustCome = false;
     mayChoose = true;
     co_await Choose();

@@ -375,6 +375,22 @@ TEST_F(OneLifeLeagueTest, WhoClosesTheGameAtTheQuestionIsAskedOnTheMapOrAsHeGoes
     }
 }
 
+TEST_F(OneLifeLeagueTest, WhoHearsOnlyAtTheNextStartThatHeIsInIsAskedAfterThat) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 40);
+    game.Frames(1);
+    game.Kill();
+    Mine();
+    game.FollowSchedule();
+    game.Get<Placements>().only = "OneLifeLeagueChoice";
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+    game.ShowMap();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<LeagueClimbView>());
+    Mine().league.ClaimQualificationRewards();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Await<LeagueClimbView>();
+}
+
 // The list knows more than this phone does.
 TEST_F(OneLifeLeagueTest, HeSavesOnlyMoreThanHisOtherPhoneHas) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 17);
