@@ -97,6 +97,15 @@ void LookInto(const Type& type, const Json& json, const std::string& name, const
 
 }  // namespace
 
+void FindDoubles(const Json& json, const MistakeFound& tell) {
+    for (auto& item : json.Items()) FindDoubles(item, tell);
+    std::set<std::string_view> names;
+    for (auto& [name, value] : json.Entries()) {
+        if (!names.insert(name).second) tell(fmt::format("'{}' stands here for the second time", name), value);
+        FindDoubles(value, tell);
+    }
+}
+
 void FindMistakes(const Type& type, const Json& json, const MistakeFound& tell) {
     bool isRight = true;
     LookInto(type, json, std::string(type.Name()), [&](const std::string& what, const Json& at) {

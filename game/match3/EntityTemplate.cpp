@@ -6,6 +6,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/scene/Fields.h"
 #include "engine/types/Tables.h"
+#include "game/foundation/Mistakes.h"
 #include "game/match3/LockAndKey.h"
 #include "game/match3/TargetEvaluation.h"
 
@@ -27,6 +28,8 @@ std::unique_ptr<Entity> EntityType::GetEntity() const {
 
 EntityTemplate EntityTemplate::FromJson(std::string_view text, std::string_view file) {
     const Json json = Json::Parse(text, file);
+    foundation::FindDoubles(
+        json, [&](auto& what, auto& at) { throw JsonError(fmt::format("{}:{}: {}", file, at.Line(), what)); });
     if (auto slips = FindSlips(json); !slips.empty())
         throw JsonError(fmt::format("{}:{}: '{}' {}", file, slips[0].line, slips[0].member, slips[0].fault));
     EntityTemplate made;

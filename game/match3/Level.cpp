@@ -4,6 +4,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Json.h"
+#include "game/foundation/Mistakes.h"
 
 namespace match3 {
 
@@ -28,10 +29,7 @@ class Members {
 public:
     explicit Members(const Json& json) : json(json) {
         if (!json.IsObject()) Refuse(json, "expected an object, found {}", json.KindName());
-        for (auto& [name, value] : json.Entries()) {
-            if (Find(name)) Refuse(value, "'{}' stands here twice", name);
-            left.emplace_back(name, &value);
-        }
+        for (auto& [name, value] : json.Entries()) left.emplace_back(name, &value);
     }
 
     const Json* Take(std::string_view name) {
@@ -124,11 +122,15 @@ EntityType NormalPiece(ColorType color) {
 
 void ReadSpawnTypes(Members& members, Level& level) {
     if (const Json* colors = members.Take("colors")) {
+        if (!colors->IsArray() && !colors->IsObject()) Refuse(*colors, "'colors' are a list, or weights by name");
         auto add = [&](const Json& where, std::string_view name, float weight) {
             const auto color = static_cast<ColorType>(Members::FindName(where, name, std::span(colorNames).first(6)));
             level.defaultSpawnTypes.push_back({.Type = NormalPiece(color), .Weight = weight});
         };
-        for (auto& [name, weight] : colors->Entries()) add(weight, name, static_cast<float>(weight.Number(1)));
+        for (auto& [name, weight] : colors->Entries()) {
+            if (!weight.IsNumber()) Refuse(weight, "the weight of {} must be a number", name);
+            add(weight, name, static_cast<float>(weight.Number()));
+        }
         for (const Json& name : colors->Items()) add(name, name.Text(), 1);
     }
     static constexpr std::array<std::string_view, 4> behaviours{
@@ -186,6 +188,7 @@ void ReadBoard(const Json& where, const Json* json, const Legend& legend, Level&
     std::vector<Level::Element> pieces;
     for (size_t row = rows.size(); row-- > 0;) {
         const int y = static_cast<int>(rows.size() - 1 - row);
+        if (!rows[row].IsText()) Refuse(rows[row], "a row must be a text");
         const std::string& cells = rows[row].Text();
         if (cells.size() > maxSide) Refuse(rows[row], "a row has at most {} cells", maxSide);
         for (int x = 0; x < std::ssize(cells); ++x) {
@@ -208,6 +211,7 @@ void ReadBoard(const Json& where, const Json* json, const Legend& legend, Level&
 }  // namespace
 
 static void Read(const Json& json, Level& level) {
+    foundation::FindDoubles(json, [](auto& what, auto& at) { Refuse(at, "{}", what); });
     Members members(json);
     members.Read("name", level.title);
     members.Read("moves", level.Moves);
@@ -217,7 +221,10 @@ static void Read(const Json& json, Level& level) {
     static constexpr std::array<std::string_view, 4> difficulties{"Unspecified", "Normal", "Hard", "SuperHard"};
     members.ReadName("difficulty", level.difficulty, difficulties);
     if (const Json* stars = members.Take("stars")) {
-        if (stars->Items().size() != 3) Refuse(*stars, "'stars' are three numbers of points");
+        const auto isMore = [](const Json& one, const Json& other) { return one.Number() >= other.Number(); };
+        if (stars->Items().size() != 3 || !std::ranges::all_of(stars->Items(), &Json::IsInt) ||
+            std::ranges::adjacent_find(stars->Items(), isMore) != stars->Items().end())
+            Refuse(*stars, "'stars' are three numbers of points, each higher than the one before");
         for (int i = 0; i < 3; ++i) level.StarThresholds[i] = static_cast<int>(stars->Items()[i].Int());
     }
     for (const Json& json : ListOf(members.Take("goals"))) {

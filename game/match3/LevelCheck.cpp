@@ -1,4 +1,5 @@
 #include "engine/types/Tables.h"
+#include "game/match3/Collectables.h"
 #include "game/match3/ColorChangers.h"
 #include "game/match3/ContiguousBlockers.h"
 #include "game/match3/Explosives.h"
@@ -119,6 +120,7 @@ struct Faults {
     void CheckGoals(const Level& level, const Supply& supply);
     void CheckWanted(const std::string& place, const Kind& wanted, int amount, const Supply& supply);
     void CheckBoard(const Level& level, const Supply& supply);
+    void CheckHits(const Entity& piece, const LevelSimulation& board);
     void CheckWay(const Entity& piece, const LevelSimulation& board);
     void CheckStrings(const LevelSimulation& board);
 };
@@ -143,6 +145,8 @@ void Faults::CheckElements(const Level& level) {
         const auto piece = EntityType{element.id, element.json}.GetDeserializedEntity();
         for (const std::string& unknown : piece ? database.UnknownPieces(*piece) : std::vector<std::string>())
             Add("{}: there is no piece '{}'", place, unknown);
+        if (element.id != "Cell" && !database.FindTemplate(element.id)->HasComponent<CellElement>())
+            Add("{}: {} can't lie in a cell: it needs a CellElement", place, element.id);
         CheckSize(element, piece.get(), at, place);
     }
     if (cells.empty()) Add("the board has no cell");
@@ -189,11 +193,12 @@ void Faults::CheckSpawnTypes(const Level& level) {
 
 void Faults::CheckGoals(const Level& level, const Supply& supply) {
     if (level.collectGoals.empty()) Add("there is no goal");
+    std::set<std::pair<std::string, std::string>> wanted;
     for (const Level::CollectGoal& goal : level.collectGoals) {
         const std::string& id = goal.type.id;
+        if (!wanted.emplace(id, goal.type.data).second) Add("goals: {} stands there twice", id);
         const size_t before = lines.size();
         CheckPiece(id, goal.type.data, "goals");
-        if (goal.goal < 1) Add("goals: {} needs a count", id);
         if (lines.size() > before) continue;
         const auto there = supply.CountThere({id, {}});
         if (!database.FindTemplate(id)->HasComponent<Spreadable>())
@@ -205,6 +210,7 @@ void Faults::CheckGoals(const Level& level, const Supply& supply) {
 
 void Faults::CheckWanted(const std::string& place, const Kind& wanted, int amount, const Supply& supply) {
     const EntityTemplate& found = *database.FindTemplate(wanted.id);
+    if (amount < 1) return Add("{}: {} needs a count", place, wanted.id);
     if (found.HasComponent<CompositeGoal>()) return;
     if (!found.HasComponent<Health>()) return Add("{}: {} has no hit points, and never counts", place, wanted.id);
     if (supply.Has(wanted, amount)) return;
@@ -221,6 +227,7 @@ void Faults::CheckBoard(const Level& level, const Supply& supply) {
         if (!lock->VerifyGroupShapeAndSize())
             Add("the lock with the 'gid' {} covers no rectangle of at least 2 x 2 cells", lock->GroupId);
     for (const Entity* piece : board.World().Entities()) {
+        CheckHits(*piece, board);
         CheckWay(*piece, board);
         auto* gatherer = piece->GetComponent<Gatherer>();
         auto* lock = piece->GetComponent<LockAndKey>();
@@ -243,11 +250,24 @@ void Faults::CheckBoard(const Level& level, const Supply& supply) {
     if (ring) Add("{}: what falls from here comes back, and never rests", PlaceOf(*ring));
 }
 
+// What has hit points can lose them: by itself, at the lower end of the board, or in a container.
+void Faults::CheckHits(const Entity& piece, const LevelSimulation& board) {
+    if (!piece.HasComponent<Health>() || piece.HasComponent<Hittable>() || piece.HasComponent<Collectable>()) return;
+    const Point at = piece.GetComponent<BoardPosition>()->Position();
+    const Cell* cell = board.FindCellFromPosition(at);
+    const auto* container = cell ? cell->FindComponentInCell<Container>() : nullptr;
+    if (!container || container->ContainedType.id != piece.Id())
+        Add("{}: nothing can hit {}: it needs a Hittable, or a piece around it that holds it", PlaceOf(at), piece.Id());
+}
+
 // Where it sends others, or says that they go.
 void Faults::CheckWay(const Entity& piece, const LevelSimulation& board) {
     auto* position = piece.GetComponent<BoardPosition>();
     if (auto* teleport = piece.GetComponent<Teleport>(); teleport && !board.FindCellFromPosition(teleport->Target()))
         Add("{}: {} leads out of the board", PlaceOf(position->Position()), piece.Id());
+    if (auto* fence = piece.GetComponent<EdgeBlocker>(); fence && (fence->OccupiedEdge() & 3) != fence->OccupiedEdge())
+        Add("{}: {} stands on side {}, and not below (0), left (1), above (2) or right (3)",
+            PlaceOf(position->Position()), piece.Id(), fence->OccupiedEdge());
     auto* rotatable = piece.GetComponent<Rotatable>();
     if (piece.Id() != "Stream" || !rotatable) return;
     const Cell* cell = board.FindCellFromPosition(position->Position());

@@ -49,7 +49,7 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
             {"{" + rest + R"(, "board": ["."], "move": 3})", "level:1: 'move' means nothing here"},
             {"{" + rest + R"(, "board": ["."], "moves": "many"})", "'moves' must be a whole number"},
             {"{" + rest + R"(, "board": ["."], "moves": 0})", "there are no moves"},
-            {"{" + rest + R"(, "board": ["."], "colors": []})", "'colors' stands here twice"},
+            {"{" + rest + R"(, "board": ["."], "colors": []})", "'colors' stands here for the second time"},
             {R"({"board": ["."], "colors": ["Mauve"]})", "'Mauve' is none of Red, Green"},
             {R"({"board": ["."], "colors": ["Random"]})", "'Random' is none of Red, Green"},
             {R"({"board": ["."]})", "there is no goal; no colour can spawn"},
@@ -140,6 +140,17 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
             {"{" + rest + R"(, "board": ["."], "character": "Odrin"})", "there is no character 'Odrin', but: A, B"},
             {R"({"board": ["."], "colors": ["Red"], "spawn": [{"piece": "Milk"}], "goals": [{"piece": "Milk", "count": 9}]})",
              ""},  // one without a weight has that of a colour
+            {R"({"board": ["."], "colors": {"Red": "2"}})", "the weight of Red must be a number"},
+            {"{" + rest + R"(, "board": ["."], "stars": [1000, 3000, 2000]})", "each higher than the one before"},
+            {"{" + rest + R"(, "board": ["B."], "legend": {"B": "Box", "B": "Rock"}})",
+             "'B' stands here for the second"},
+            {wants(R"("piece": "Apple", "count": 1)", R"(["Apple", "FruitBasket"])"), ""},
+            {wants(R"("piece": "Apple", "count": 1)", R"("Apple")"),
+             "column 1, row 1 from below: nothing can hit Apple"},
+            {wants(R"("piece": "Box", "count": 1}, {"piece": "Box", "count": 1)", R"("Box")"),
+             "Box stands there twice"},
+            {with(R"([{"piece": "Fence", "EdgeBlocker": {"OccupiedEdge": 4}}, "Cookie"])"),
+             "Fence stands on side 4, and not below"},
             {"{\"board\": [", "expected a value"},
         }) {
         const std::string found = FaultsOf(text);

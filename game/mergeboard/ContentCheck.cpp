@@ -16,6 +16,24 @@ template <class F> void ForEachPiece(const MergeFiles& files, F use) {
             for (auto& piece : chain.Content[list].Items()) use(chain, piece);
 }
 
+// Who gives pieces for ever, and gets what he eats from others who do.
+std::set<std::string> FindMakers(const MergeContent& content, const std::set<std::string>& coming) {
+    std::set<std::string> makers;
+    const auto isMade = [&](auto& food) {
+        return std::ranges::any_of(content.Pieces.DropsFrom(food.Piece),
+                                   [&](auto* maker) { return makers.contains(maker->Id); });
+    };
+    size_t before;
+    do {
+        before = makers.size();
+        for (auto& id : coming)
+            if (auto& piece = content.Pieces.Get(id);
+                piece.IsSpawner() && !piece.IsFinite && std::ranges::all_of(piece.Eats, isMade))
+                makers.insert(id);
+    } while (makers.size() > before);
+    return makers;
+}
+
 // What lies on the board one day: from the beginning, as thanks for an order, merged, or out of something else.
 std::set<std::string> FindComing(const MergeContent& content) {
     std::set<std::string> coming;
@@ -38,14 +56,16 @@ struct Faults {
 
     template <class... A>
     void Add(const MergeFile& file, const Json& at, fmt::format_string<A...> text, A&&... values) {
-        lines.push_back(
-            fmt::format("{}:{}: {}", file.Path, std::max(at.Line(), 1), fmt::format(text, std::forward<A>(values)...)));
+        const std::string line =
+            fmt::format("{}:{}: {}", file.Path, std::max(at.Line(), 1), fmt::format(text, std::forward<A>(values)...));
+        if (!Contains(lines, line)) lines.push_back(line);
     }
 
     // Each step believes what those before it have found right.
     void CheckWords();
     void CheckNames();
     void CheckPieces();
+    void CheckNumbers(const MergeFile& file, const Json& json, const PieceDefinition& piece);
     void CheckObjectives();
     void CheckBoard(const MergeContent& content);
     void CheckSupply(const MergeContent& content);
@@ -57,7 +77,9 @@ private:
 
 template <class T> void Faults::CheckWords(const MergeFile& file) {
     if (!file.Content.IsObject()) return Add(file, file.Content, "there is no such file, or nothing in it");
-    foundation::FindMistakes(TypeOf<T>, file.Content, [&](auto& what, auto& at) { Add(file, at, "{}", what); });
+    const auto tell = [&](auto& what, auto& at) { Add(file, at, "{}", what); };
+    foundation::FindDoubles(file.Content, tell);
+    foundation::FindMistakes(TypeOf<T>, file.Content, tell);
 }
 
 void Faults::CheckWords() {
@@ -91,6 +113,19 @@ void Faults::CheckNames() {
         check(files.Board, files.Board.Content, needed);
 }
 
+void Faults::CheckNumbers(const MergeFile& file, const Json& json, const PieceDefinition& piece) {
+    const auto check = [&](const char* key, int value, int least, int most = std::numeric_limits<int>::max()) {
+        if (value < least || value > most) Add(file, json, "{} can't have {} as its '{}'", piece.Id, value, key);
+    };
+    check("cost", piece.Cost, 0);
+    check("charges", piece.MaxSpawns, 1);
+    check("rest", piece.DowntimeInSeconds, 0);
+    check("bubbleChance", piece.BubbleChance, 0, 100);
+    check("bubblePrice", piece.BubblePrice, 0);
+    check("bubbleTime", piece.BubbleSeconds, 1);
+    for (auto& food : piece.Eats) check("amount", food.Amount, 1);
+}
+
 void Faults::CheckPieces() {
     ForEachPiece(files, [&](auto& file, auto& json) {
         const auto piece = JsonSerializer::FromJson<PieceDefinition>(json);
@@ -100,6 +135,10 @@ void Faults::CheckPieces() {
             chances += spawn.Chance;
         }
         if (piece.IsSpawner() && chances <= 0) Add(file, json, "{} gives nothing: it needs 'spawns'", piece.Id);
+        if (!piece.IsSpawner() && !piece.Spawns.empty())
+            Add(file, json, "{} gives nothing: it needs the 'role' Spawner or Consumer", piece.Id);
+        if (piece.Name.empty() && piece.Role != PieceRole::Empty) Add(file, json, "{} needs a 'name'", piece.Id);
+        CheckNumbers(file, json, piece);
         const size_t kinds = piece.Eats.size();
         if (piece.Role == PieceRole::Consumer && (kinds < 1 || kinds > 2))
             Add(file, json, "{} eats {} kinds of pieces, and not one or two", piece.Id, kinds);
@@ -129,6 +168,10 @@ void Faults::CheckObjectives() {
             if (goal.Amount < 1) Add(file, json, "{} wants {} {}", objective.Person, goal.Amount, goal.Piece);
             wish += fmt::format("{} {},", goal.Amount, goal.Piece);
         }
+        if (objective.Goals.size() == 2 && objective.Goals[0].Piece == objective.Goals[1].Piece)
+            Add(file, json, "{} wants {} twice: use its 'amount'", objective.Person, objective.Goals[0].Piece);
+        if (std::min({objective.EnergyReward, objective.CurrencyReward, objective.PhotoAlbumReward}) < 0)
+            Add(file, json, "{} pays less than nothing", objective.Person);
         if ((!objective.CanBeLooped && !wishes.insert(wish).second) || !ids.insert(objective.Id()).second)
             Add(file, json, "somebody wants the same already");
         isAnyLooped |= objective.CanBeLooped;
@@ -170,21 +213,30 @@ void Faults::CheckBoard(const MergeContent& content) {
 
 // Who gives one away, or feeds somebody with it, can have another.
 void Faults::CheckSupply(const MergeContent& content) {
-    const auto coming = FindComing(content);
+    const auto makers = FindMakers(content, FindComing(content));
+    const auto liesFree = [&](const std::string& id) {
+        auto& piece = content.Pieces.Get(id);
+        return !piece.IsCover() && piece.Role != PieceRole::Empty;
+    };
+    std::set<std::string> missing;  // each chain once, however many want it
     const auto check = [&](const MergeFile& file, const Json& at, const std::string& who, const char* does) {
         const std::string& id = at["id"].Text();
-        const auto isThere = [&](auto* maker) { return !maker->IsFinite && coming.contains(maker->Id); };
-        if (std::ranges::none_of(content.Pieces.DropsFrom(id), isThere))
+        const std::string& first = content.Pieces.HasSet(id) ? content.Pieces.MergeSet(id).front().Id : id;
+        if (std::ranges::none_of(content.Pieces.DropsFrom(id),
+                                 [&](auto* maker) { return makers.contains(maker->Id); }) &&
+            missing.insert(first).second)
             Add(file, at, "{} {} {}, but nothing on the board makes it again and again", who, does, id);
     };
     ForEachPiece(files, [&](auto& file, auto& piece) {
         for (auto& food : piece["eats"].Items()) check(file, food, piece["id"].Text(), "eats");
+        for (auto& spawn : piece["spawns"].Items())
+            if (!liesFree(spawn["id"].Text())) Add(file, spawn, "{} can't lie by itself", spawn["id"].Text());
     });
     for (auto& objective : files.Objectives.Content["objectives"].Items()) {
         for (auto& goal : objective["wants"].Items())
             check(files.Objectives, goal, objective["person"].Text(), "wants");
-        if (const Json* gift = objective.Find("piece"); gift && content.Pieces.Get(gift->Text()).IsCover())
-            Add(files.Objectives, *gift, "{} only covers others, and is no gift", gift->Text());
+        if (const Json* gift = objective.Find("piece"); gift && !liesFree(gift->Text()))
+            Add(files.Objectives, *gift, "{} can't lie by itself, and is no gift", gift->Text());
     }
 }
 

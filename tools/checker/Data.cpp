@@ -18,21 +18,12 @@
 namespace checker {
 
 using namespace engine;
+using foundation::FindDoubles;
 using foundation::FindMistakes;
 using foundation::KeyedMembers;
 using foundation::MistakeFound;
 
 namespace {
-
-// The last one counts, and nobody sees the first.
-void FindDoubles(const Json& json, const MistakeFound& tell) {
-    for (auto& item : json.Items()) FindDoubles(item, tell);
-    std::set<std::string_view> names;
-    for (auto& [name, value] : json.Entries()) {
-        if (!names.insert(name).second) tell(fmt::format("'{}' stands here for the second time", name), value);
-        FindDoubles(value, tell);
-    }
-}
 
 // Those that the service hands out.
 void FindMissingPictures(const Json& json, const MistakeFound& tell) {

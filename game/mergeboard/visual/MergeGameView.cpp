@@ -427,10 +427,11 @@ Routine<> MergeGameView::MoveFinger(Place start, Place end) {
 }
 
 bool IsWaitedFor(const MergeGame& game, const Piece& piece) {
+    int wanted = 0;
     for (auto* order : game.GetObjectives().Current())
         for (auto& goal : order->Goals)
-            if (goal.Piece == piece.Id()) return game.GetBoard().CountUncovered(piece.Id()) <= goal.Amount;
-    return false;
+            if (goal.Piece == piece.Id()) wanted += goal.Amount;
+    return wanted > 0 && game.GetBoard().CountUncovered(piece.Id()) <= wanted;
 }
 
 void MergeGameView::SellClicked() {

@@ -1966,7 +1966,9 @@ TEST_F(MergeBoardEventTest, OnlyWhoSaysSoSellsWhatHasCostMuch) {
 }
 
 TEST_F(MergeBoardEventTest, OnlyWhoSaysSoSellsWhatSomebodyIsWaitingFor) {
-    SetOrders({{.Person = "Odrin", .Goals = {{"Tea1", 2}}, .CanBeLooped = true}});
+    SetOrders({{.Person = "Odrin", .Goals = {{"Tea1"}}, .CanBeLooped = true},
+               {.Person = "Juno", .Goals = {{"Tea1"}}, .CanBeLooped = true, .EnergyReward = 5}});
+    feature->content->Objectives.MinCompletedObjectivesToStartMultiObjectives = 0;
     auto& view = JoinAsOldHand();
     game.Seconds(2);
     const std::array pieces{Put(view, "Tea1"), Put(view, "Tea1"), Put(view, "Tea1")};
@@ -1975,7 +1977,7 @@ TEST_F(MergeBoardEventTest, OnlyWhoSaysSoSellsWhatSomebodyIsWaitingFor) {
         game.Play("tap info/sell\nwait 1");
         return view.Game()->GetBoard().IsEmpty(piece->At);
     };
-    EXPECT_TRUE(sell(pieces[0])) << "he has one to spare";
+    EXPECT_TRUE(sell(pieces[0])) << "there is one to spare";
     EXPECT_FALSE(sell(pieces[1]));
     game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");
     EXPECT_TRUE(view.Game()->GetBoard().IsEmpty(pieces[1]->At));
