@@ -94,10 +94,9 @@ TEST_F(AccountLifeTest, WhoHasMovedIsNotLoggedOutForTheAccountThatHeHasLeft) {
     EXPECT_TRUE(phone.account.IsUserLoggedIn());
 }
 
-// Whichever step breaks, he plays on with what he had, and can try again. Where the service has moved him and the phone
-// has not heard of it, he is logged out and told.
+// Whichever step breaks, he plays on with what he had, stays logged in, and can try again.
 TEST_F(AccountLifeTest, AMoveThatBreaksLosesNothing) {
-    int players = 0, broken = 0, told = 0;
+    int players = 0, broken = 0;
     for (auto* path : {"/devices/*", "/users/v4/create-or-update", "/profile/v1/get", "*/patch"})
         for (auto breaks : {&engine::WebOffline, &engine::WebLose, &engine::WebCut}) {
             DiskStorage storage;
@@ -114,12 +113,7 @@ TEST_F(AccountLifeTest, AMoveThatBreaksLosesNothing) {
             engine::WebOk();
             phone.Sync();
             for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
-            if (!phone.account.IsUserLoggedIn()) {
-                ++told;
-                EXPECT_EQ(Told(phone), "from the service google");
-                EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
-                phone.Sync();
-            }
+            EXPECT_TRUE(phone.account.IsUserLoggedIn()) << path;
             EXPECT_EQ(CoinsOnAFreshPhone("google", player), 110) << path;
             broken += !hasMoved;
             if (!hasMoved)
@@ -128,7 +122,6 @@ TEST_F(AccountLifeTest, AMoveThatBreaksLosesNothing) {
             EXPECT_EQ(CoinsOnAFreshPhone("apple", player), 110) << path;
         }
     EXPECT_EQ(broken, 3);
-    EXPECT_EQ(told, 2);
 }
 
 // The game is killed in any frame of signing in, moving or deleting: all that he had is there when he comes back.

@@ -437,26 +437,25 @@ TEST_F(WheelTest, ItShowsItselfOnceAndThenHasAMark) {
 }
 
 TEST_F(WheelTest, ItMayInviteEachDayAndAgainAfterAFilledTower) {
-    const auto isInvited = [&] {
+    const auto isInvitedAfter = [&](int seconds) {
+        Away(seconds);
         game.Configure(R"({"WheelOfFortuneConfig": {"enabled": true, "levelRequired": 3, "invitesDaily": true},
             "Placements": {"MapIdle": {"Skippable": [{"ID": "WheelOfFortune", "Enabled": true}]}}})");
         game.ShowMap();
-        game.Seconds(3);
-        const auto view = game.View<WheelOfFortuneIntroView>();
-        if (view) game.Play("tap WheelOfFortuneIntroView(Clone)/event/close\nwait 1");
-        return bool(view);
+        game.Seconds(5);
+        const bool isInvited = bool(game.View<WheelOfFortuneIntroView>());
+        if (isInvited) game.Play("tap WheelOfFortuneIntroView(Clone)/event/close\nwait 1");
+        return isInvited;
     };
-    EXPECT_TRUE(isInvited());
-    EXPECT_FALSE(isInvited()) << "he has said no";
+    EXPECT_TRUE(isInvitedAfter(0));
+    EXPECT_FALSE(isInvitedAfter(60)) << "he has said no";
     Turn();
-    EXPECT_FALSE(isInvited()) << "he knows it";
-    Away(oneDay);
-    EXPECT_TRUE(isInvited());
+    EXPECT_FALSE(isInvitedAfter(60)) << "he knows it";
+    EXPECT_TRUE(isInvitedAfter(oneDay));
     for (int i = 0; i < 3; ++i) Turn();
-    EXPECT_FALSE(isInvited()) << "it rests";
-    game.Seconds(600);
-    EXPECT_TRUE(isInvited()) << "the tower is empty again";
-    EXPECT_FALSE(isInvited());
+    EXPECT_FALSE(isInvitedAfter(60)) << "it rests";
+    EXPECT_TRUE(isInvitedAfter(600)) << "the tower is empty again";
+    EXPECT_FALSE(isInvitedAfter(60));
 }
 
 TEST_F(WheelTest, WhatGivesNothingIsNoPrizeAndWhatNeverTurnsNoWheel) {
