@@ -10,10 +10,9 @@ public:
     static float FrameTime();  // seconds of this frame, scaled; inside a fixed step, the step's
     static double Time();      // game time: the sum of frame times
     static float UnscaledFrameTime();
-    static double RealTime();  // since the start, unscaled
-    static double
-    PlayedTime();               // the same without the time in which the game stood still, as while the phone is locked
-    static double SceneTime();  // game time since the first scene was loaded
+    static double RealTime();    // since the start, unscaled
+    static double PlayedTime();  // the same without what the game has slept, as while the phone is locked
+    static double SceneTime();   // game time since the first scene was loaded
     static int FrameCount();
     static float TimeScale();
     static void SetTimeScale(float scale);

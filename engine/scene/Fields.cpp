@@ -75,8 +75,8 @@ void FieldReader::ReadFields(const Type& type, void* object, const Json& json,
             std::string names;
             for (auto* member : members)
                 if (auto* field = member->Find("Field"))
-                    names += (names.empty() ? "" : ", ") +
-                             std::string(field->arguments.empty() ? member->name : field->arguments[0].text);
+                    names +=
+                        (names.empty() ? "" : ", ") + std::string(field->Text().empty() ? member->name : field->Text());
             Fail(value, fmt::format("{} has no field '{}'; it has: {}", type.Name(), key, names));
         }
         void* owner = type.Cast(object, *wanted->owner);

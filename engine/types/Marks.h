@@ -20,7 +20,8 @@
 
 // Members.
 #define KEY(...) MARK("Key", __VA_ARGS__)  // name in JSON; a NullOmissionOption may follow
-// FIELD: set in templates; former names may follow. FIELD(0): a bundle's view may lack it (game/feature/FeatureBundle.h).
+// FIELD: set in templates, by the name that follows if there is one. FIELD(0): a bundle's view may lack it
+// (game/feature/FeatureBundle.h).
 #define FIELD(...) MARK("Field", __VA_ARGS__)
 #define BUTTON(name) MARK("Button", #name)               // event raised by the template's handler of that name
 #define PROVIDES MARK("Provides")                        // of a composer: the container offers it to others

@@ -121,7 +121,7 @@ TEST_F(PublishedBoardTest, WhatThisGameCantUseChangesNothing) {
         {"it has no picture CellDark", Packed({{atlas, R"("name": "CellDark")", R"("name": "Cell")"}})},
         {"'Spawnr' is none of", Packed({{pieces, R"("role": "Spawner")", R"("role": "Spawnr")"}})},
         {"it has other pieces than this game",
-         Packed({{pieces, last, last + R"(, {"id": "Wool9", "icon": "Wool8"})"}})},
+         Packed({{pieces, last, last + R"(, {"id": "Wool9", "name": "Sock", "icon": "Wool8"})"}})},
         {"it has other pieces than this game",
          Packed({{pieces, ",\n    " + last, ""},
                  {"MergeBoard/Objectives.json", "",
