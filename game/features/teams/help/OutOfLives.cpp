@@ -20,7 +20,8 @@ Routine<bool> LivesOfFriends::Run() {
     if (!co_await services.help.Ask(HelpKind::Lives)) co_return false;
     services.chat.Ask();
     co_await services.help.needs.calls.Tell(
-        L::Get("Request sent"), L::Get("Each friend can send one life.") + "\n" + L::Get("They arrive in the inbox."));
+        L::Get("Request sent", "lives"),
+        L::Get("Each friend can send one life.") + "\n" + L::Get("They arrive in the inbox."));
     co_return false;
 }
 

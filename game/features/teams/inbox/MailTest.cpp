@@ -250,6 +250,23 @@ TEST_F(MailTest, LivesFlyToTheirCounterTogether) {
     EXPECT_FALSE(content.list->Find("lives"));
 }
 
+TEST_F(MailTest, WhoTakesHisLivesAsSoonAsHeSeesThemHasThem) {
+    game.own.Ask(backend::JoinTeam, {team});
+    const auto asked = game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
+    ann.Ask(backend::SendLifeInTeam, {asked.LivesRequest->Id});
+    WorldGame::Phone bob(game, "bob");
+    bob.Ask(backend::CreateProfile, {.UserName = "Bob"});
+    bob.Ask(backend::CreateTeam, {{.Name = "Early Birds", .Banner = "Bee"}});
+    bob.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    game.Get<economy::InventoryService>().Consume(economy::InventoryItem::Life, 1, "Test");
+    const int before = Lives();
+    game.ShowMap();
+    game.Play(
+        "tap TeamMapButton\nuntil TeamView\nwait 1\ntap InboxTabButton(Clone)\ntap LivesInboxEntry(Clone)/claim\nwait "
+        "3");
+    EXPECT_EQ(Lives(), before + 1);
+}
+
 TEST_F(MailTest, WhatComesToLieUnderHisFingerIsNotPressed) {
     game.own.Ask(backend::JoinTeam, {team});
     const auto asked = game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
