@@ -4,6 +4,7 @@
 #include "engine/base/Collections.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Mistakes.h"
 
 namespace foundation {
 
@@ -44,21 +45,33 @@ static std::vector<std::string_view> PlacesIn(std::string_view text) {
 std::vector<std::string> CheckTranslations() {
     std::vector<std::string> faults;
     for (auto& path : Resources::List("Localization")) {
+        const auto tell = [&](const std::string& what, const Json& at) {
+            faults.push_back(fmt::format("{}.json:{}: {}", path, at.Line(), what));
+        };
         const auto check = [&](const std::string& source, const std::string&, const Json::Object& translations) {
             auto known = PlacesIn(source);
             const auto english = std::ranges::find(translations, "EN", &Json::Entry::first);
             if (known.empty() && english != translations.end()) known = PlacesIn(english->second.Text());
             for (auto& [language, text] : translations) {
-                const std::string place = fmt::format("{}.json:{}", path, text.Line());
                 if (!TypeOf<LanguageCode>.ValueOf(language))
-                    faults.push_back(fmt::format("{}: there is no language '{}'", place, language));
+                    tell(fmt::format("there is no language '{}'", language), text);
+                if (!text.IsText())
+                    tell(fmt::format("expected a text in {}, found {}", language, text.KindName()), text);
+                if (std::ranges::count(text.Text(), '}') > std::ranges::count(text.Text(), '{'))
+                    tell(fmt::format("a '{{' is missing before a '}}' in {}", language), text);
                 for (auto& filled : PlacesIn(text.Text()))
                     if (!Contains(known, filled))
-                        faults.push_back(fmt::format("{}: nothing is filled in for '{}' in {}, but for: {}", place,
-                                                     filled, language, fmt::join(known, ", ")));
+                        tell(fmt::format("nothing is filled in for '{}' in {}, but for: {}", filled, language,
+                                         fmt::join(known, ", ")),
+                             text);
             }
         };
         try {
+            const Json json = Json::Parse(Resources::ReadFile(path, ".json").value_or("{}"), path + ".json");
+            FindDoubles(json, tell);
+            for (auto& [source, translations] : json.Entries())
+                if (!translations.IsObject())
+                    tell(fmt::format("'{}' needs its languages, such as {{\"DE\": …}}", source), translations);
             ForEachIn(path, check);
         } catch (const JsonError& error) {
             faults.emplace_back(error.what());

@@ -78,7 +78,9 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     Author("resources/Localization/Shop.json",
            "{\"Buy\": {\"DEE\": \"Kaufen\"},\n"
            " \"{0} of {1}\": {\"DE\": \"{1}: {0}\",\n   \"FR\": \"{0} de {2}\", \"IT\": \"{0} di {1\"},\n"
-           " \"@menu\": {\"Best\": {\"EN\": \"Best: {0}\", \"DE\": \"Rekord: {0}\",\n   \"FR\": \"Record : {O}\"}}}");
+           " \"@menu\": {\"Best\": {\"EN\": \"Best: {0}\", \"DE\": \"Rekord: {0}\",\n   \"FR\": \"Record : {O}\"}},\n"
+           " \"Sell\": {\"DE\": \"Verkaufen\", \"FR\": \"Vendre\",\n   \"FR\": \"Vends\"},\n"
+           " \"Keep\": \"Garder\", \"Go\": {\"FR\": [\"Va\"], \"IT\": \"0}\"}}");
     Author("resources/Views/Coins.view",
            "object coinsByeBye\n  object pile +UISprite sprite=CoinPyle\n"
            "  object label +UILabel text=Bye\n  object shop +UILabel text=Buy\n"
@@ -96,6 +98,10 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, HasSubstr("Localization/Shop.json:3: nothing is filled in for '{2}' in FR, but for: {0}, {1}"));
     EXPECT_THAT(said, HasSubstr("Localization/Shop.json:3: nothing is filled in for '{1' in IT"));
     EXPECT_THAT(said, HasSubstr("Localization/Shop.json:5: nothing is filled in for '{O}' in FR, but for: {0}"));
+    EXPECT_THAT(said, HasSubstr("Localization/Shop.json:7: 'FR' stands here for the second time"));
+    EXPECT_THAT(said, HasSubstr("Localization/Shop.json:8: 'Keep' needs its languages, such as"));
+    EXPECT_THAT(said, HasSubstr("Localization/Shop.json:8: expected a text in FR, found a list"));
+    EXPECT_THAT(said, HasSubstr("Localization/Shop.json:8: a '{' is missing before a '}' in IT"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:2: there is no picture 'CoinPyle'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:3: 'Bye' has no translations"));
     EXPECT_THAT(said, Not(HasSubstr("'Buy' has")));
