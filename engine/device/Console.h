@@ -44,7 +44,7 @@ public:
     // Answers lines that come over a local socket which only this user may open, between frames. False if another game
     // is there already. Where no socket can be made, nobody can ask, and that is all.
     static bool Listen(const std::string& path);
-    // None: nobody listens. Who is silent for that many seconds is taken for frozen, and the answer says so.
+    // None: nobody listens. Whoever is silent for that many seconds is taken for frozen, and the answer says so.
     static std::optional<std::string> Ask(const std::string& path, const std::string& line, int patience = 60);
 };
 

@@ -107,13 +107,11 @@ void InboxTab::Refresh() {
     content.list->Refresh(std::move(rows));
 }
 
-// Lives are gone for a moment while they are fetched anew. What is back in the same frame has not moved.
 void InboxTab::NoteOrder(const std::vector<views::ListRow>& rows) {
-    if (std::exchange(notedIn, engine::Clock::FrameCount()) != engine::Clock::FrameCount()) seen = latest;
-    latest = {{}, seen.movedAt};
-    for (auto& row : rows) latest.ids.push_back(row.Id);
-    if (!std::ranges::equal(seen.ids, latest.ids | std::views::take(seen.ids.size())))
-        latest.movedAt = engine::Clock::Time();
+    std::vector<std::string> now;
+    for (auto& row : rows) now.push_back(row.Id);
+    if (!std::ranges::equal(order, now | std::views::take(order.size()))) movedAt = engine::Clock::Time();
+    order = std::move(now);
 }
 
 // What he has no room for comes back as an entry of its own.
@@ -141,11 +139,6 @@ Routine<> InboxTab::FlyLives() {
 }
 
 void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry) {
-<<<<<<< HEAD
-=======
-    constexpr double untilSeen = 0.4;
-    if (engine::Clock::Time() - latest.movedAt < untilSeen) return;  // he has aimed at the one that was there before
->>>>>>> texts
     if (letter.Kind == LetterKind::Lives) {
         if (accepts && taking.IsTerminated() && mail.RoomForLives() > 0) taking.Start(TakeLives(entry));
         return;

@@ -56,11 +56,8 @@ private:
     Mail& mail;
     economy::VisualInventory& shown;
     InboxTabContent& content;
-    struct Order {
-        std::vector<std::string> ids;
-        double movedAt = -1;                  // when another row came to lie where one had been
-    } latest, seen;                           // seen: as the last frame has shown it
-    int notedIn = -1;                         // frame
+    std::vector<std::string> order;           // of the rows
+    double movedAt = -1;                      // when another one came to lie where one had been
     bool isAsking = false;                    // he has opened it, and there is no answer yet
     bool isTaking = false;                    // the entry with the lives goes just now
     Vec3 taken{};                             // where he has last taken lives
