@@ -166,36 +166,44 @@ void TeamLife::GoOn(const std::string& id, int64_t now) {
 static constexpr std::string_view boosters = "BoosterRocket_Unlimited,BoosterBomb_Unlimited,BoosterMagic_Unlimited";
 static const std::vector<backend::RequestTierBoosterDTO> tiers{{3, 15}, {8, 30}, {16, 60}};
 
+bool TeamLife::IsWelcome(const Team& team, const Deed& deed) const {
+    return !teams.IsShutOut(deed.who, team.id, deed.time) &&
+           OtherPlayer::OfProfile(deed.who)->Level(deed.time) >= team.requiredLevel;
+}
+
+// Or he asks to be let in: its owner may have closed or opened it since this was planned.
+void TeamLife::Join(const Team& team, const Deed& deed) {
+    const bool hasRoom = teams.CountMembers(team.id) < backend::mostTeamMembers - 2;
+    if (teams.TeamOf(deed.who) || !IsWelcome(team, deed) || !hasRoom) return;
+    if (team.isClosed) {
+        teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", teams.service.NewId(), team.id, deed.who, deed.time);
+        Knocked(team, deed.who, deed.time);
+        return;
+    }
+    teams.Enter(team.id, deed.who, deed.time);
+    if (Draw(deed.who) % 2 == 0) Plan(team.id, deed.time + 12, "say", deed.who, "Hello");
+    for (auto& plea : teams.PleasOf(team.id, deed.time)) Plan(team.id, deed.time + 20, "help", deed.who, plea.id);
+}
+
+// He was invited.
+void TeamLife::Consider(const Team& team, const Deed& deed) {
+    teams.file.Do("DELETE FROM knock WHERE team = ? AND profile = ? AND inviter != ''", team.id, deed.who);
+    const auto his = teams.TeamOf(deed.who);
+    const bool isFree = !his || (his->id != team.id && his->owner != deed.who);  // nobody leaves a team that he leads
+    if (!isFree || !IsWelcome(team, deed) || Draw(team.id + deed.who) % 3 == 0) return;
+    if (teams.CountMembers(team.id) >= backend::mostTeamMembers) return;
+    teams.Leave(deed.who, deed.time);
+    teams.Enter(team.id, deed.who, deed.time);
+    Plan(team.id, deed.time + 12, "say", deed.who, "Hello");
+}
+
 void TeamLife::Do(const std::string& id, const Deed& deed) {
     const auto team = teams.Find(id);
-    const auto his = teams.TeamOf(deed.who);
-    const bool isMember = his && his->id == id;
     if (!team) return;
-    const auto isWelcome = [&] {
-        return !teams.IsShutOut(deed.who, id, deed.time) &&
-               OtherPlayer::OfProfile(deed.who)->Level(deed.time) >= team->requiredLevel;
-    };
-    if (deed.what == "join" || deed.what == "knock") {  // its owner may have closed or opened it since
-        if (his || !isWelcome() || teams.CountMembers(id) >= backend::mostTeamMembers - 2) return;
-        if (team->isClosed) {
-            teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", teams.service.NewId(), id, deed.who, deed.time);
-            Knocked(*team, deed.who, deed.time);
-            return;
-        }
-        teams.Enter(id, deed.who, deed.time);
-        if (Draw(deed.who) % 2 == 0) Plan(id, deed.time + 12, "say", deed.who, "Hello");
-        for (auto& plea : teams.PleasOf(id, deed.time)) Plan(id, deed.time + 20, "help", deed.who, plea.id);
-    } else if (deed.what == "consider") {
-        teams.file.Do("DELETE FROM knock WHERE team = ? AND profile = ? AND inviter != ''", id, deed.who);
-        const bool isFree = !his || (his->id != id && his->owner != deed.who);  // nobody leaves a team that he leads
-        if (!isFree || !isWelcome() || Draw(id + deed.who) % 3 == 0) return;
-        if (teams.CountMembers(id) >= backend::mostTeamMembers) return;
-        teams.Leave(deed.who, deed.time);
-        teams.Enter(id, deed.who, deed.time);
-        Plan(id, deed.time + 12, "say", deed.who, "Hello");
-    } else if (!isMember) {
-        return;  // he has left
-    } else if (deed.what == "say") {
+    if (deed.what == "join" || deed.what == "knock") return Join(*team, deed);
+    if (deed.what == "consider") return Consider(*team, deed);
+    if (const auto his = teams.TeamOf(deed.who); !his || his->id != id) return;  // he has left
+    if (deed.what == "say") {
         const size_t end = std::min(deed.about.find(':'), deed.about.size());
         Speak(*team, deed.who, deed.about.substr(0, end), deed.about.substr(std::min(end + 1, deed.about.size())),
               deed.time);

@@ -45,6 +45,9 @@ private:
     void PlanForSome(const std::string& team, std::string_view what, const std::string& about, int64_t now, int pause);
     void PlanMinute(const Team& team, const std::vector<std::string>& others, int64_t minute, int64_t from, int64_t to);
     void Do(const std::string& team, const Deed& deed);
+    bool IsWelcome(const Team& team, const Deed& deed) const;
+    void Join(const Team& team, const Deed& deed);
+    void Consider(const Team& team, const Deed& deed);
     void Speak(const Team& team, const std::string& who, std::string_view topic, const std::string& about,
                int64_t time);
     std::vector<std::string> OthersOf(const std::string& team) const;
