@@ -62,7 +62,9 @@ Teams::Teams(Service& service) : file(service.file), service(service) {
     AddEndpoints();
     AddMembership();
     AddJoinRequests();
+    AddInviting();
     AddInvitations();
+    AddInboxCount();
     AddRankings();
     AddChat();
     AddHelp();
@@ -231,7 +233,7 @@ void Teams::Leave(const std::string& profile, int64_t now) {
     }
 }
 
-// Who has asked to be let in need not ask again.
+// Whoever has asked to be let in need not ask again.
 void Teams::HandOver(const std::string& team, const std::string& heir, int64_t now) {
     service.records.NoteChange("Team", team);
     file.Do("UPDATE team SET owner = ? WHERE id = ?", heir, team);
@@ -490,7 +492,7 @@ void Teams::AddJoinRequests() {
                });
 }
 
-void Teams::AddInvitations() {
+void Teams::AddInviting() {
     service.On(CreateInviteToTeam, [this](Asked& asked, const CreateTeamInviteParameters& wanted) {
         const std::string me = OwnProfile(service, asked).Id;
         const Team team = Own(me);
@@ -513,6 +515,9 @@ void Teams::AddInvitations() {
         life->Invited(team.id, friendly->Id, asked.now);
         return NullResult();
     });
+}
+
+void Teams::AddInvitations() {
     service.On(GetInvitesToTeam, [this](Asked& asked, const NullParameters&) {
         GetTeamInvitesResult result;
         const ProfileDTO me = OwnProfile(service, asked);
@@ -553,6 +558,9 @@ void Teams::AddInvitations() {
         file.Do("INSERT OR REPLACE INTO declined VALUES (?, ?)", me, asked.now);
         return NullResult();
     });
+}
+
+void Teams::AddInboxCount() {
     service.On(GetInboxNewItemsCount, [this](Asked& asked, const TeamInboxGetNewCountParameters& wanted) {
         const ProfileDTO me = OwnProfile(service, asked);
         life->Invite(me, asked.now);

@@ -72,7 +72,7 @@ public:
                     const std::vector<backend::RequestTierBoosterDTO>& tiers, int64_t now);
     void ForgetOldPleas(const std::string& team, int64_t now);  // and gifts
     int CountHelps(const std::string& plea) const;
-    // That count, and that of who looks.
+    // Only those that count, but always the viewer's own.
     std::vector<backend::ReceivedItemsDTO> HelpsFor(const Plea& plea, const std::string& viewer, int64_t now) const;
     void Help(const Plea& plea, const std::string& sender, int64_t now);  // refuses a second time
 
@@ -86,7 +86,7 @@ public:
     // Whoever sends one phone after the other into his team has little of it: only so many lines, presents and helps count
     // that come from those who have just come, or are gone again. Friends who come together and stay lose nothing by it.
     static constexpr int mostOfNewcomers = 5;
-    // In SQL: he plays, and isn't in this team, or hasn't been for a day at this time.
+    // Conditions in SQL, true only for somebody who plays: he isn't in this team, or hasn't been in it for a day at this time.
     static std::string IsGone(std::string_view who, std::string_view team);
     static std::string IsNew(std::string_view who, std::string_view team, std::string_view time);
 
@@ -98,12 +98,14 @@ private:
     void ForgetOldWords(const std::string& team, const std::string& sender, int64_t now);
     void HandOver(const std::string& team, const std::string& heir, int64_t now);
     void Admit(const std::string& team, const std::string& profile, const std::string& knock, int64_t now);
-    // And he is still there: the answer may have got lost.
+    // By this request or invitation somebody has come in, and he is still there: whoever said yes may not have heard it.
     bool HasAdmitted(const std::string& team, const std::string& knock) const;
     void AddEndpoints();
     void AddMembership();
     void AddJoinRequests();
+    void AddInviting();
     void AddInvitations();
+    void AddInboxCount();
     void AddRankings();
     void AddChat();
     void AddHelp();
