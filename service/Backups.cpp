@@ -4,6 +4,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Durations.h"
 #include "game/backend/Support.h"
+#include "service/Limits.h"
 #include "service/Players.h"
 #include "service/Service.h"
 
@@ -138,7 +139,7 @@ void AddBackups(Service& service) {
     Backups(service.file).AddLevels();
     constexpr const char* path = backend::SaveProgressCopy.path;
     service.On(Endpoint<PackedCopy>{path}, [&](Asked& asked, const PackedCopy& copy) {
-        if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
+        CheckRoom(service);
         Backups(service.file).Save(OwnerOf(asked), asked.now, copy);
         return backend::NullResult();
     });

@@ -1,6 +1,7 @@
 #include "game/backend/Gifts.h"
 
 #include "engine/base/DateTime.h"
+#include "service/Limits.h"
 #include "service/Players.h"
 #include "service/Service.h"
 
@@ -68,7 +69,7 @@ void AddGifts(Service& service) {
         if (at == 0 || at == std::string::npos || at + 1 == wanted.ContactEmail.size() ||
             std::max(wanted.ContactEmail.size(), wanted.ListName.size()) > longest)
             throw Refusal(ReturnCode::ValidationError, "This is no address");
-        if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
+        CheckRoom(service);
         service.records.Save(wanted.ListName + "/" + wanted.ContactEmail, Subscription{});
         return NullResult();
     });

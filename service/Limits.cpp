@@ -48,6 +48,10 @@ Json ReadQuestion(std::string_view path, const std::string& text) {
     return std::move(*question);
 }
 
+void CheckRoom(const Service& service) {
+    if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
+}
+
 std::string PlainText(std::string_view text) {
     std::u16string plain = engine::ToUtf16(text);
     std::ranges::replace_if(

@@ -10,6 +10,8 @@
 
 namespace service {
 
+class Service;
+
 struct Measure {
     int kilobytes = 64;
     int depth = 20;      // of values in each other; a key such as "a.b.c" is three deep
@@ -22,6 +24,7 @@ Measure MeasureOf(std::string_view path);
 
 void CheckSize(const engine::Json& value, const Measure& most);
 engine::Json ReadQuestion(std::string_view path, const std::string& text);
+void CheckRoom(const Service& service);  // refuses what is large, or new, while the disk is nearly full
 
 // Others' words for a terminal, which obeys some characters, whoever has written them. Lines stay.
 std::string PlainText(std::string_view text);

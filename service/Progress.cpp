@@ -32,7 +32,7 @@ void AddProgress(Service& service) {
             asked.code = ReturnCode::NotLatestVersion;
             return UserSettingsResult{known->Record};
         }
-        if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
+        CheckRoom(service);
         Progress progress{wanted.UserSettings};
         progress.Record.Id = progress.Record.UserId = asked.user;
         progress.Record.Version = 1;
