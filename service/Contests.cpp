@@ -137,12 +137,11 @@ void Contests::Submit(const std::string& feature, const Entry& entry, const Json
     constexpr int64_t shortestLevel = 30;
     const List list = *FindList(entry.list);
     if (IsOver(list, now)) throw Refusal(ReturnCode::NotAllowedOperation, tournament_refusals::hasEnded);
-    constexpr int64_t day = 86'400;
     const int64_t mostTimesTheUsual = list.pace.IsBest ? 60 : 20;  // one good run may be worth many usual days
     const int64_t points = score[tournamentPoints].Int(), passed = now - list.starts;
-    const int64_t most = std::min(
-        list.pace.MostOfLevel * (1 + passed / shortestLevel),
-        std::max<int64_t>(list.pace.MostOfLevel, mostTimesTheUsual * list.pace.UsualADay) * (1 + passed / day));
+    const int64_t most = std::min(list.pace.MostOfLevel * (1 + passed / shortestLevel),
+                                  std::max<int64_t>(list.pace.MostOfLevel, mostTimesTheUsual * list.pace.UsualADay) *
+                                      (1 + passed / engine::oneDay));
     if (points < 0 || points > most) throw Refusal(ReturnCode::ValidationError, "Nobody can have won so much yet");
     if (points > entry.points)
         file.Do("UPDATE contestant SET points = ?, changed = ? WHERE feature = ? AND profile = ?", points, now, feature,

@@ -4,7 +4,6 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Collections.h"
-#include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Durations.h"
 #include "engine/base/Files.h"
@@ -18,10 +17,6 @@
 namespace service {
 
 using namespace backend;
-
-static std::string TimeText(int64_t time) {
-    return engine::DateTime::FromUnix(static_cast<double>(time)).Format("yyyy-MM-ddTHH:mm:ssZ");
-}
 
 // Earlier versions kept the whole address of a player's picture, and the service may have another one now.
 static Letter Read(const std::string& text) {
@@ -79,7 +74,7 @@ std::vector<Letter> Letters::Of(const std::string& player, bool withMeta) const 
 bool Letters::Add(const std::string& player, Letter letter, int64_t now, const std::string& gameId) {
     if (!gameId.empty() && file.Find("SELECT id FROM supportLetter WHERE player = ? AND gameId = ?", player, gameId))
         return false;
-    letter.Message.CreatedAt = letter.Message.UpdatedAt = TimeText(now);
+    letter.Message.CreatedAt = letter.Message.UpdatedAt = TimeText(static_cast<double>(now));
     const bool isAnswer = !letter.IsAutomatic && !letter.Message.IsSilent();  // else who has asked still waits for one
     // Phones remember by its id what they have had of it. So it is never that of another letter, also if that was deleted, or if
     // the world has gone back to an older copy.
@@ -178,7 +173,7 @@ static void Submit(Service& service, const Asked& asked, const SubmitMessageData
     const std::string& player = OwnerOf(asked);
     constexpr int mostADay = 50;
     const auto written = letters.Of(player);
-    const std::string yesterday = TimeText(asked.now - oneDay);
+    const std::string yesterday = TimeText(static_cast<double>(asked.now - oneDay));
     const auto isHisOfToday = [&](const Letter& one) {
         return !one.Message.IsFromSupport() && one.Message.CreatedAt > yesterday;
     };
@@ -521,7 +516,8 @@ private:
         const auto copy = day == "latest" ? copies.begin() : std::ranges::find(copies, day, &ProgressCopy::Day);
         if (copy == copies.end()) throw std::runtime_error("There is no copy of " + day);
         auto& bought =
-            letter.Message.Backup.emplace(Backup::PENDING, copy->Data, TimeText(copy->Time)).Bought.emplace();
+            letter.Message.Backup.emplace(Backup::PENDING, copy->Data, TimeText(static_cast<double>(copy->Time)))
+                .Bought.emplace();
         auto orders = copy->Bought();
         std::set<std::string> known;
         for (auto& [order, one] : orders) known.insert(order);
