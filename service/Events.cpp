@@ -18,7 +18,7 @@ using engine::WebQuestion;
 
 namespace {
 
-// From TryLater on phones keep what they have told.
+// After TryLater, phones keep what they have told, and tell it again.
 enum Code { NoError = 0, MissingBody = -1, MissingHeaders = -3, InvalidSignature = -5, TryLater = -1000 };
 
 WebAnswer Told(Code code) { return {200, {}, fmt::format(R"({{"rc":{}}})", static_cast<int>(code))}; }
@@ -28,7 +28,7 @@ void MakeTables(Service& service) {
     file.Do("CREATE TABLE IF NOT EXISTS pool (signature TEXT PRIMARY KEY, device TEXT) WITHOUT ROWID");
     file.Do("CREATE TABLE IF NOT EXISTS event (device TEXT, name TEXT, time REAL, session INTEGER, record TEXT)");
     if (!file.Find("SELECT name FROM pragma_table_info('counted') WHERE name = 'day'"))
-        file.Do("DROP TABLE IF EXISTS counted");  // which can't be compared without
+        file.Do("DROP TABLE IF EXISTS counted");  // counts without a day can't be compared with events
     file.Do("CREATE TABLE IF NOT EXISTS counted (device TEXT, name TEXT, day TEXT, count INTEGER)");
     for (const char* table : {"pool", "event"}) {
         if (file.Find(fmt::format("SELECT name FROM pragma_table_info('{}') WHERE name = 'arrived'", table))) continue;
@@ -40,7 +40,7 @@ void MakeTables(Service& service) {
 
 std::string DayOf(double time) { return engine::DateTime::FromUnix(time).Format("yyyy-MM-dd"); }
 
-// Of days since then all events are there that have ever come.
+// From this day on, no event has been forgotten yet.
 std::string OldestCounted(double now) { return DayOf(now - 28 * oneDay); }
 
 void AddCounts(Service& service, const std::string& device, const Json& counts, double now) {

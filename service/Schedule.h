@@ -119,6 +119,11 @@ private:
 // The game's own schedule, by name, with what a world changes in it. Throws for changes that can't be.
 Json WithChanges(Json files, const Json& changes);
 
+struct LastGoodSchedule {
+    KEY("files") Json Files;
+    KEY("takenOut") std::vector<TakenOut> Out;  // the latest first
+};
+
 // The schedule in force. Whoever runs the service changes it by a file in the world's folder, while it runs:
 //
 //     schedule.json    {"Race": {"type": "race", "start": "2027-02-12", …}, "Survey": null}
@@ -126,10 +131,6 @@ Json WithChanges(Json files, const Json& changes);
 // adds a race, or changes the one that comes with the game, and takes the survey out. As long as something in it can't be
 // read, or has a name that nobody knows, the last good schedule stays in force: for phones, a feature that is missing has been
 // taken back. The log says why. A file that has gone may just be replaced, so that counts only after some seconds.
-struct LastGoodSchedule {
-    KEY("files") Json Files;
-    KEY("takenOut") std::vector<TakenOut> Out;  // the latest first
-};
 class ScheduleInForce {
 public:
     explicit ScheduleInForce(Service& service);

@@ -629,7 +629,6 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
     EXPECT_TRUE(tom.Call(CreateProfile, {.UserName = "Tom"}).WasSuccessful());
 }
 
-// The phone is killed at any moment, and answers get lost: the service still has every event, and as often as it was told.
 TEST_F(ServiceTest, TheNewestCrashesOfEachDeviceAreKept) {
     const auto send = [&](const std::string& device, const std::string& name, const std::string& content,
                           const std::string& signedName) {
@@ -660,6 +659,7 @@ TEST_F(ServiceTest, TheNewestCrashesOfEachDeviceAreKept) {
     EXPECT_EQ(Files::List(folder + "/crashes"), kept);
 }
 
+// The phone is killed at any moment, and answers get lost: the service still has every event, and as often as it was told.
 TEST_F(ServiceTest, NoKillLosesAnEventOrCountsItTwice) {
     site.reset();
     service.reset();

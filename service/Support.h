@@ -69,8 +69,8 @@ private:
 inline constexpr const char* pathOfLetters = "/letters/";
 std::string FolderOfLetters(const std::string& folderOfWorld);
 bool IsNameOfPicture(std::string_view name);  // and of nothing else
-std::string KeyOfPictures(const Service& service,
-                          const std::string& player);  // with it begin the names of all that he brings
+// With this begin the names of all pictures that he brings.
+std::string KeyOfPictures(const Service& service, const std::string& player);
 std::string UrlOfEnclosure(const Service& service, const std::string& url);
 
 // Gives what the desk says. Throws for what it can't do.

@@ -77,7 +77,7 @@ static void CheckSignIn(const std::string& folder) {
     if (!mistake.empty()) foundation::Log::Error(category, "Nobody can sign in by sign-in.json: {}", mistake);
 }
 
-// Who changes the schedule, the keys for signing in, or the machine's clock, reads at once what comes of it, and not when the
+// Whoever changes the schedule, the keys for signing in, or the machine's clock, reads at once what comes of it, and not when the
 // next player asks. So does whoever lets the disk fill up.
 static void Watch(const std::stop_token& end, service::Service& world) {
     int64_t keysWritten = 0;
