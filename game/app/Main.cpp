@@ -151,7 +151,7 @@ int main(int count, char** values) {
         const std::string data = Files::DataFolder();
         std::error_code error;
         std::filesystem::create_directories(data, error);
-        if (access((data + "/").c_str(), W_OK) != 0) {  // the stroke: nor is it a file
+        if (access((data + "/").c_str(), W_OK) != 0) {  // with "/" a file is refused, too
             fmt::print(stderr, "garden: can't write to {} ({}); GARDEN_DATA names another folder\n", data,
                        error ? error.message() : strerror(errno));
             return 1;

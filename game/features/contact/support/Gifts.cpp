@@ -45,7 +45,7 @@ bool AttachmentClaimer::Supports(const std::string& name) const {
     return piece && !piece->IsCover() && piece->Id != mergeboard::PieceDefinition::EmptyPiece;
 }
 
-// Else one of them would send its own state without the golden ticket.
+// At once: one that doesn't know of a golden ticket yet would send its own state without it.
 Routine<> AttachmentClaimer::TellOtherPhones() const {
     while (needs.progress.IsUnderWay()) co_await Frame{};  // without what he has just got
     co_await needs.progress.Synchronize();

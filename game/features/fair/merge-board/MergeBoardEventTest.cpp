@@ -1851,7 +1851,6 @@ TEST_F(MergeBoardEventTest, ItsFrameWaitsForAPieceThatIsAway) {
     engine::Input::ReleaseAll();
 }
 
-// Two fingers that press, wander off the screen, are taken away and hit what still flies.
 TEST_F(MergeBoardEventTest, AKindOfPiecesCanLookMoveAndSoundOtherwise) {
     const auto read = [](const char* fields) {
         return engine::Template::Read(
@@ -1883,6 +1882,7 @@ TEST_F(MergeBoardEventTest, AKindOfPiecesCanLookMoveAndSoundOtherwise) {
     EXPECT_TRUE(goes.Was());
 }
 
+// Two fingers that press, wander off the screen, are taken away and hit what still flies.
 TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
     auto& view = JoinAsOldHand();
     MergeGame& board = *view.Game();

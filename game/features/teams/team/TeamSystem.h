@@ -33,7 +33,7 @@ struct TeamSystem : composition::SystemComposer {
     Fiber lookUp;
     On boot{needs.life.BootCompleted, [this] { lookUp.Start(myTeam.LookUp(access.config->UseUserSettingsForCache)); }};
     On loggedIn{needs.account.LoggedIn, [this] { lookUp.Start(LookUpAnew()); }};
-    // Who has only looked at another account is again who he was before.
+    // Whoever has only looked at another account is again who he was before.
     On loggedOut{needs.account.LoggedOut, [this] { lookUp.Start(LookUpAnew()); }};
     On foreground{needs.life.ApplicationWillEnterForeground, [this] { lookUp.Start(myTeam.LookUp()); }};
     On moved{myTeam.Moved, [this] {
