@@ -1,8 +1,16 @@
 #include "game/mergeboard/Headless.h"
 
 #include "engine/base/Durations.h"
+#include "engine/base/Files.h"
 
 namespace mergeboard {
+
+std::set<std::string> AuthoredPictures() {
+    std::set<std::string> pictures;
+    for (auto& file : engine::Files::List("assets/resources/Atlases/Merge.atlas"))
+        pictures.insert(file.substr(0, file.rfind('.')));
+    return pictures;
+}
 
 std::string ToText(const MergeGame& game) {
     const Board& board = game.GetBoard();

@@ -38,6 +38,7 @@ public:
     }
 };
 
+std::set<std::string> AuthoredPictures();   // for MergeContent::Check, from the sources in assets
 std::string ToText(const MergeGame& game);  // a word for each cell, as in Board.json
 
 // One thing that a player does who looks at the goals: pays them, merges, feeds, taps what makes what is wanted, and sells

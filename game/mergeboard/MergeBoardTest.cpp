@@ -445,15 +445,9 @@ TEST(MergeGameTest, AFullBoardNeverEndsThePlay) {
 
 // ---- What designers trip over ----
 
-static std::vector<std::string> Check(const MergeFiles& files) {
-    std::set<std::string> pictures;
-    for (auto& file : engine::Files::List("assets/resources/Atlases/Merge.atlas"))
-        pictures.insert(file.substr(0, file.rfind('.')));
-    return MergeContent::Check(files, pictures);
-}
-
 TEST(MergeContentTest, WhatIsShippedIsRight) {
-    EXPECT_EQ(Check(MergeFiles::FromFolder("assets/resources/MergeBoard")), std::vector<std::string>());
+    const auto files = MergeFiles::FromFolder("assets/resources/MergeBoard");
+    EXPECT_EQ(MergeContent::Check(files, AuthoredPictures()), std::vector<std::string>());
 }
 
 TEST(MergeContentTest, ASlipIsNamedWithItsFileAndLine) {
@@ -515,7 +509,7 @@ TEST(MergeContentTest, ASlipIsNamedWithItsFileAndLine) {
         for (auto& [_, chain] : files.Chains)
             if (chain.Path == folder + one.file) changed = &chain;
         changed->Content = text.empty() ? engine::Json() : engine::Json::Parse(text, one.file);
-        const auto told = Check(files);
+        const auto told = MergeContent::Check(files, AuthoredPictures());
         ASSERT_FALSE(told.empty()) << one.told;
         EXPECT_TRUE(told[0].starts_with(fmt::format("{}{}:{}", folder, one.file, one.told))) << told[0];
     }

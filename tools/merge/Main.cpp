@@ -11,7 +11,6 @@
 #include <fstream>
 #include <iostream>
 
-#include "engine/base/Files.h"
 #include "game/mergeboard/Headless.h"
 
 using namespace mergeboard;
@@ -119,11 +118,8 @@ void Watch(const MergeContent& content, const PlayerHabits& habits, int seed) {
 }
 
 int Check() {
-    std::set<std::string> pictures;
-    for (auto& file : engine::Files::List("assets/resources/Atlases/Merge.atlas"))
-        pictures.insert(file.substr(0, file.rfind('.')));
     const auto files = MergeFiles::FromFolder(folder);
-    const auto faults = MergeContent::Check(files, pictures);
+    const auto faults = MergeContent::Check(files, AuthoredPictures());
     for (auto& fault : faults) std::cerr << fault << "\n";
     if (faults.empty())
         std::cout << fmt::format("{} goals, nothing wrong.\n", files.Objectives.Content["objectives"].Items().size());

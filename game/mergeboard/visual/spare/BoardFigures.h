@@ -5,9 +5,7 @@
 //
 //     BoardFigures figures(board.GetObject(), game);            // once the board shows the game
 //
-//     figure body data=Skeletons/Sheep +FigureTable
-// reactions=[{"to":"Eat","animation":"Chew"},{"to":"Rest","amount":0,"animation":"Hungry","loops":true},{"to":"Rest
-// Rose1+Tea2","animation":"Dance","loops":true}]
+//     figure body data=Skeletons/Sheep +FigureTable reactions=[{"to":"Eat","animation":"Chew"},{"to":"Rest","amount":0,"animation":"Hungry","loops":true},{"to":"Rest Rose1+Tea2","animation":"Dance","loops":true}]
 //
 // Merge, Spawn, NoEnergy, NoRoom, CantSpawn, Select, Covered, Eat, CantEat and Tap play once, and so does Restored, until
 // something else is selected; Rest comes after them. Whoever eats has rows by what he has had, or else by how much: beyond the
