@@ -101,6 +101,12 @@ protected:
         feature->Content();
         feature->content->Objectives.Objectives = std::move(orders);
     }
+    void SetPieces(std::map<std::string, PieceChain> chains) {  // in place of all others; before he joins
+        feature->Content();
+        auto& pieces = feature->content->Pieces;
+        std::destroy_at(&pieces);
+        std::construct_at(&pieces, std::move(chains));
+    }
     void SetPhotos(const std::vector<const char*>& photos) {  // the album gives one for each film; before he joins
         stages.clear();
         for (const char* photo : photos)
@@ -1470,17 +1476,14 @@ TEST_F(MergeBoardEventTest, WhatSomethingIsForCanBeToldBeforeItLiesOnTheBoard) {
 }
 
 TEST_F(MergeBoardEventTest, AMakerThatIsMergedItselfSaysSoAndLeadsOnToItsOwnChain) {
-    feature->Content();
-    auto& pieces = feature->content->Pieces;
-    auto chains = pieces.Chains();
+    auto chains = feature->Content().Pieces.Chains();
     auto& others = chains.at("Rose").Others;
     PieceDefinition shed = others.front(), greenhouse = shed;
     others.clear();
     greenhouse.Id = greenhouse.Name = "Greenhouse";
     greenhouse.IconSprite = "Shed";
     chains["Shed"] = {"Sheds", {shed, greenhouse}, {}};
-    std::destroy_at(&pieces);
-    std::construct_at(&pieces, std::move(chains));
+    SetPieces(std::move(chains));
 
     auto& view = JoinAsOldHand();
     for (const auto& [piece, kind] :
@@ -2004,12 +2007,9 @@ TEST_F(MergeBoardEventTest, WhoeverHasNoRoomAndNoPairIsToldToSell) {
 }
 
 TEST_F(MergeBoardEventTest, WhatCanBeSoldAndPaidForHasOneButton) {
-    feature->Content();
-    auto& pieces = feature->content->Pieces;
-    auto chains = pieces.Chains();
+    auto chains = feature->Content().Pieces.Chains();
     chains.at("Rose").Others.front().CanNotBeSold = false;
-    std::destroy_at(&pieces);
-    std::construct_at(&pieces, std::move(chains));
+    SetPieces(std::move(chains));
 
     auto& view = JoinAsOldHand();
     const PiecePtr shed = view.Game()->FindSpawner("Shed");

@@ -121,6 +121,7 @@ struct Need {
     const char* id;
     std::string text;
     std::function<std::optional<Pointed>(MergeGameView&)> due;
+    std::optional<PieceRole> frees{};  // until one of these has gone, it comes again at each visit
 };
 
 std::optional<Pointed> At(MergeGameView& view, const PiecePtr& piece) {
@@ -158,7 +159,7 @@ std::optional<Pointed> FindGift(MergeGameView& view) {
 }
 
 std::vector<Need> Needs(std::function<void()> allowFreebies) {
-    return {{"web", L::Get("Put them together, and the web is gone!"), FindTwins},
+    return {{"web", L::Get("Put them together, and the web is gone!"), FindTwins, PieceRole::Web},
             {"bubble", L::Get("A bonus! Tap the bubble, it's yours."), FindGift},
             {"chest", L::Get("A gift waits in the chest. Tap it!"),
              [](auto& view) {
@@ -188,13 +189,13 @@ std::vector<Need> Needs(std::function<void()> allowFreebies) {
 }
 
 // One after the other, each once, and only while he looks at a quiet board. Whatever he does then: who wants to go on may.
-// Only of webs he is told again at his next visit if none has gone: the board grows by them.
 Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs, std::function<bool()> hasLanded) {
     while (IsOpen(view) && !needs.empty()) {
         co_await Wait{1};
         if (!IsOpen(view) || !IsQuiet(*view) || !hasLanded()) continue;
         std::erase_if(needs, [&](auto& need) { return !Lesson::IsDue(view, need.id); });
-        for (auto& need : needs) {
+        for (auto next = needs.begin(); next != needs.end(); ++next) {
+            const Need& need = *next;
             const auto pointed = need.due(*view);
             if (!pointed) continue;
             Lesson lesson(view, need.id);
@@ -204,12 +205,12 @@ Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs,
                          hasActed |= result.Type != Type::Select && result.Type != Type::SelectedCoveredPiece;
                      }};
             On opened{view->ShopClicked, [&] { hasActed = true; }};
-            bool isLearnt = std::string_view(need.id) != "web";
+            bool isLearnt = !need.frees;
             On freed{view->Game()->GetBoard().PieceRemoved,
-                     [&](const PiecePtr& piece) { isLearnt |= piece->Is(PieceRole::Web); }};
+                     [&](const PiecePtr& piece) { isLearnt |= piece->Definition->Role == need.frees; }};
             while (IsOpen(view) && !hasActed && need.due(*view)) co_await Frame{};  // who rested may have been paid for
             if (isLearnt) lesson.Done();
-            needs.erase(needs.begin() + (&need - needs.data()));
+            needs.erase(next);
             break;
         }
     }

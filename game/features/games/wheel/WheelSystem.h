@@ -37,10 +37,7 @@ struct WheelItems final : economy::ISupportedGameItems {
     void GiveItems(const std::vector<GameItem>&, const economy::PurchaseInfoDto&) override {}
 };
 
-struct LatestFilm {
-    KEY("utc") DateTime Utc;
-};
-struct LatestInvitation {
+struct LatestTime {
     KEY("utc") DateTime Utc;
 };
 struct NotSeen {  // what he has won by a turn that has yet to end before his eyes
@@ -79,10 +76,10 @@ struct WheelSystem : composition::SystemComposer {
          .conditions = {{"LevelReached",
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}},
          .upgrade = StaysAsItIs}};
-    const persistence::PlayersRecord<LatestFilm> latestFilm{needs.settings, needs.storage, "WheelOfFortune",
+    const persistence::PlayersRecord<LatestTime> latestFilm{needs.settings, needs.storage, "WheelOfFortune",
                                                             "AdsCooldownStorage"};
-    const persistence::PlayersRecord<LatestInvitation> latestInvitation{needs.settings, needs.storage, "WheelOfFortune",
-                                                                        "PromptViewOnceADay"};
+    const persistence::PlayersRecord<LatestTime> latestInvitation{needs.settings, needs.storage, "WheelOfFortune",
+                                                                  "PromptViewOnceADay"};
     const persistence::PlayersRecord<NotSeen> notSeen{needs.settings, needs.storage, "WheelOfFortune",
                                                       "DeferredSpinStorage"};
     On atMap{needs.features.MomentCame, [this](Moment moment) {

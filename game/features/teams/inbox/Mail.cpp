@@ -158,8 +158,8 @@ Routine<bool> Mail::Answer(Letter letter, bool accepts) {
         answered.erase(id);
         co_return false;
     }
-    if (const auto letter = std::ranges::find(letters, id, &Letter::Id); letter != letters.end())
-        letter->WasAccepted = accepts;
+    if (const auto known = std::ranges::find(letters, id, &Letter::Id); known != letters.end())
+        known->WasAccepted = accepts;
     Changed.Raise();
     co_return true;
 }

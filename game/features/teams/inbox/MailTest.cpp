@@ -37,6 +37,17 @@ protected:
             [](this auto, Routine<T> routine) -> Routine<> { co_await std::move(routine); }(std::move(routine)));
         for (int i = 0; i < 300 && !fiber.IsTerminated(); ++i) game.Frames(1);
     }
+    void GetLife() {
+        game.own.Ask(backend::JoinTeam, {team});
+        const auto asked = game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
+        ann.Ask(backend::SendLifeInTeam, {asked.LivesRequest->Id});
+    }
+    void GetInvitation() {
+        WorldGame::Phone bob(game, "bob");
+        bob.Ask(backend::CreateProfile, {.UserName = "Bob"});
+        bob.Ask(backend::CreateTeam, {{.Name = "Early Birds", .Banner = "Bee"}});
+        bob.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    }
     int Lives() { return game.Get<economy::InventoryService>().Lives(); }
 
     WorldGame game;
@@ -49,9 +60,7 @@ protected:
 
 // Whatever gets lost, and whichever of his phones he takes them with.
 TEST_F(MailTest, ALifeIsTakenOnce) {
-    game.own.Ask(backend::JoinTeam, {team});
-    const auto asked = game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
-    ann.Ask(backend::SendLifeInTeam, {asked.LivesRequest->Id});
+    GetLife();
     Finish(mail->Fetch());
     ASSERT_EQ(mail->CountLives(), 1);
     EXPECT_EQ(mail->Letters()[0].From.Name, "Ann");
@@ -203,9 +212,7 @@ TEST_F(MailTest, WhatHasComeWhileTheWindowWasOpenIsKnownWhenItCloses) {
 }
 
 TEST_F(MailTest, WhoeverHasRoomAgainMayTakeLives) {
-    game.own.Ask(backend::JoinTeam, {team});
-    const auto asked = game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
-    ann.Ask(backend::SendLifeInTeam, {asked.LivesRequest->Id});
+    GetLife();
     game.ShowMap();
     game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
     const auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
@@ -251,30 +258,23 @@ TEST_F(MailTest, LivesFlyToTheirCounterTogether) {
 }
 
 TEST_F(MailTest, WhoTakesHisLivesAsSoonAsHeSeesThemHasThem) {
-    game.own.Ask(backend::JoinTeam, {team});
-    const auto asked = game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
-    ann.Ask(backend::SendLifeInTeam, {asked.LivesRequest->Id});
-    WorldGame::Phone bob(game, "bob");
-    bob.Ask(backend::CreateProfile, {.UserName = "Bob"});
-    bob.Ask(backend::CreateTeam, {{.Name = "Early Birds", .Banner = "Bee"}});
-    bob.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    GetLife();
+    GetInvitation();
     game.Get<economy::InventoryService>().Consume(economy::InventoryItem::Life, 1, "Test");
     const int before = Lives();
     game.ShowMap();
-    game.Play(
-        "tap TeamMapButton\nuntil TeamView\nwait 1\ntap InboxTabButton(Clone)\ntap LivesInboxEntry(Clone)/claim\nwait "
-        "3");
+    game.Play(R"(tap TeamMapButton
+        until TeamView
+        wait 1
+        tap InboxTabButton(Clone)
+        tap LivesInboxEntry(Clone)/claim
+        wait 3)");
     EXPECT_EQ(Lives(), before + 1);
 }
 
 TEST_F(MailTest, WhatComesToLieUnderHisFingerIsNotPressed) {
-    game.own.Ask(backend::JoinTeam, {team});
-    const auto asked = game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
-    ann.Ask(backend::SendLifeInTeam, {asked.LivesRequest->Id});
-    WorldGame::Phone bob(game, "bob");
-    bob.Ask(backend::CreateProfile, {.UserName = "Bob"});
-    bob.Ask(backend::CreateTeam, {{.Name = "Early Birds", .Banner = "Bee"}});
-    bob.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    GetLife();
+    GetInvitation();
     game.Get<economy::InventoryService>().Consume(economy::InventoryItem::Life, 1, "Test");
     game.ShowMap();
     game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
@@ -311,9 +311,8 @@ TEST_F(MailTest, HeMayAnswerOneAfterTheOther) {
     game.Seconds(4);
     for (auto& letter : mail->Letters())
         if (letter.Id == answered[0].Id || letter.Id == answered[1].Id) EXPECT_EQ(letter.WasAccepted, false);
-    game.Play(
-        "tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil TeamView\ntap "
-        "InboxTabButton(Clone)\nwait 1");
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
     for (auto& letter : mail->Letters())
         EXPECT_TRUE(letter.Id != answered[0].Id && letter.Id != answered[1].Id) << letter.Team.Name;
 }
