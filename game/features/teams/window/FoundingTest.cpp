@@ -44,6 +44,19 @@ protected:
             tap BannerSelectView(Clone)/dialog/choose
             wait 1)");
     }
+    void EditNewTeam() {
+        game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Description = "We hum.", .Banner = "Moon"}});
+        game.Play(R"(tap TeamView(Clone)/safe/close
+            gone TeamView
+            tap TeamMapButton
+            until TeamView
+            wait 1
+            tap TeamView(Clone)/safe/head
+            wait 1
+            tap AboutMyTeamView(Clone)/panel/info/owner/edit
+            wait 1)");
+    }
+
     WorldGame game;
     economy::InventoryService& inventory = game.Get<economy::InventoryService>();
     MyTeam& mine = game.Get<MyTeam>();
@@ -141,17 +154,8 @@ TEST_F(FoundingTest, ATeamIsPaidForOnOneOfHisPhones) {
 }
 
 TEST_F(FoundingTest, WhatWasChangedIsSeenThoughTheLineBreaksThen) {
-    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Description = "We hum.", .Banner = "Moon"}});
-    game.Play(R"(tap TeamView(Clone)/safe/close
-        gone TeamView
-        tap TeamMapButton
-        until TeamView
-        wait 1
-        tap TeamView(Clone)/safe/head
-        wait 1
-        tap AboutMyTeamView(Clone)/panel/info/owner/edit
-        wait 1
-        tap EditView(Clone)/dialog/type/left)");
+    EditNewTeam();
+    game.Play("tap EditView(Clone)/dialog/type/left");
     game.backend.answers[backend::UpdateTeam.path] = [&](const Json& wanted) {
         game.backend.answers[backend::GetTeam.path] = [](const Json&) {
             return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ValidationError)}});
@@ -166,17 +170,8 @@ TEST_F(FoundingTest, WhatWasChangedIsSeenThoughTheLineBreaksThen) {
 
 // Her other phone has closed it meanwhile.
 TEST_F(FoundingTest, AFormChangesOnlyWhatWasChangedInIt) {
-    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Description = "We hum.", .Banner = "Moon"}});
-    game.Play(R"(tap TeamView(Clone)/safe/close
-        gone TeamView
-        tap TeamMapButton
-        until TeamView
-        wait 1
-        tap TeamView(Clone)/safe/head
-        wait 1
-        tap AboutMyTeamView(Clone)/panel/info/owner/edit
-        wait 1
-        tap EditView(Clone)/dialog/change
+    EditNewTeam();
+    game.Play(R"(tap EditView(Clone)/dialog/change
         tap BannerSelectorWidget(Clone)
         tap BannerSelectView(Clone)/dialog/choose
         wait 1)");
