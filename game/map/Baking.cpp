@@ -143,15 +143,17 @@ BakedMaps BakeMaps() {
             std::move(baker.clips)};
 }
 
-std::string PlaceOf(engine::Bundle& bundle, const std::string& id, const std::string& view, std::string_view word) {
-    const std::string text = bundle.ReadFile(view, ".view").value_or("");
+int LineOf(std::string_view text, std::string_view word) {
     const auto isLetter = [&](size_t at) {
         return at < text.size() && std::isalnum(static_cast<unsigned char>(text[at]));
     };
     size_t at = text.find(word);
     while (at != text.npos && (isLetter(at - 1) || isLetter(at + word.size()))) at = text.find(word, at + 1);
-    const auto before = at == text.npos ? 0 : std::count(text.begin(), text.begin() + static_cast<long>(at), '\n');
-    return fmt::format("{}/{}.view:{}", id, view, before + 1);
+    return at == text.npos ? 1 : 1 + static_cast<int>(std::ranges::count(text.substr(0, at), '\n'));
+}
+
+std::string PlaceOf(engine::Bundle& bundle, const std::string& id, const std::string& view, std::string_view word) {
+    return fmt::format("{}/{}.view:{}", id, view, LineOf(bundle.ReadFile(view, ".view").value_or(""), word));
 }
 
 std::set<std::string> ClipsOf(const Object& object) {

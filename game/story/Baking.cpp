@@ -64,8 +64,8 @@ struct Baker : StoryWorld {
 struct Needs {
     Bundle& bundle;
     std::set<std::string> words, assets, areas;
-    std::map<std::string, const Type*>
-        figures;  // those of the assets that are people: a picture may be called like one
+    // Those of the assets that are people: a picture may be called like one.
+    std::map<std::string, const Type*> figures;
 
     void AddFigure(const std::string& name, const Type& type) {
         assets.insert(name);
@@ -142,6 +142,20 @@ void AddPets(Bundle& manifest, Baker& baker) {
     if (!text) return;
     for (auto& pet : Json::Parse(*text)["petDefinitions"].Items())
         if (const auto made = manifest.Load<Template>(pet["template"].Text())) AddResidents({}, *made, manifest, baker);
+}
+
+// People, animals, and the camera.
+void AddWhoeverIsOnTheMap(Bundle& manifest, Baker& baker) {
+    if (const auto database = manifest.Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
+        for (auto& root : database->rootObjects) {
+            if (!root.object) continue;
+            AddResidents(root.mapID, *root.object, manifest, baker);
+            for (auto* model : root.object->Root().FindAllBelow<map::Map3DModel>(engine::Inactive::Include))
+                baker.figures[map::IdOf(*model)] = model->CharacterId();
+        }
+    AddPets(manifest, baker);
+    const auto setup = engine::Resources::Load<map::SproutworkSetup>("SproutworkSetup");
+    if (setup && setup->defaultObjectsTemplate) AddResidents({}, *setup->defaultObjectsTemplate, manifest, baker);
 }
 
 // One that waits for a next day can't be chosen, and nobody would be asked.
@@ -285,17 +299,7 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
                        one.Name);
     Baker baker{{maps, *people}};
     baker.clips = maps.clips;
-    if (const auto database = manifest->Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
-        for (auto& root : database->rootObjects) {
-            if (!root.object) continue;
-            AddResidents(root.mapID, *root.object, *manifest, baker);
-            for (auto* model : root.object->Root().FindAllBelow<map::Map3DModel>(engine::Inactive::Include))
-                baker.figures[map::IdOf(*model)] = model->CharacterId();
-        }
-    AddPets(*manifest, baker);
-    const auto setup = engine::Resources::Load<map::SproutworkSetup>("SproutworkSetup");
-    if (setup && setup->defaultObjectsTemplate)
-        AddResidents({}, *setup->defaultObjectsTemplate, *manifest, baker);  // the camera
+    AddWhoeverIsOnTheMap(*manifest, baker);
     Json tasks{Json::Array{}}, props{Json::Array{}};
     std::map<std::string, Json::Array> chapters;          // the bundles of each storyline
     std::map<std::string, std::set<std::string>> inMaps;  // storylines by where they play

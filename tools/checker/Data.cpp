@@ -8,6 +8,7 @@
 #include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Mistakes.h"
+#include "game/map/Baking.h"
 #include "game/persistence/Saved.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
@@ -226,12 +227,7 @@ void CheckSchedule(const std::string& file, const Json& changes) {
 
 void CheckView(const std::string& path, std::string_view source, const Object& view) {
     const auto tell = [&](std::string_view word, const std::string& what) {
-        const auto isPartOfName = [&](size_t at) { return at < source.size() && std::isalnum(uint8_t(source[at])); };
-        size_t place = source.find(word);
-        while (place != source.npos && (isPartOfName(place - 1) || isPartOfName(place + word.size())))
-            place = source.find(word, place + 1);
-        const auto linesBefore = place == source.npos ? 0 : std::ranges::count(source.substr(0, place), '\n');
-        LogError("{}:{}: {}", path, linesBefore + 1, what);
+        LogError("{}:{}: {}", path, map::LineOf(source, word), what);
     };
     for (auto* sprite : view.FindAllBelow<ui::UISprite>(Inactive::Include))
         if (const auto& name = sprite->SpriteName; !name.empty() && !sprite->Sprite())
