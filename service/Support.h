@@ -42,6 +42,9 @@ struct ClaimedGifts {
     KEY("names") std::vector<std::string> Names;
 };
 
+// One entry for each kind of gift.
+void AddUpGifts(std::vector<backend::Attachment>& gifts, const std::vector<backend::Attachment>& more);
+
 // All conversations: one for each player, by the user or the device that he is.
 class Letters {
 public:

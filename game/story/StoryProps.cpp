@@ -128,15 +128,18 @@ void StoryProps::ResetPropStateForStorylineProgress(const StorylineProgression& 
     ApplyPropStateForStorylineProgress(story);
 }
 
+static const TaskPropInfo* Find(content::IVistelAssetLoader& assets, const ITaskInfo& info) {
+    const auto database = assets.LoadAsset<TaskPropInfoDatabase>();
+    return database ? database->Find(info.ID) : nullptr;
+}
+
 std::vector<TaskPropChange> StoryProps::ChangesOf(const ITaskInfo& info) const {
-    auto database = assets.LoadAsset<TaskPropInfoDatabase>();
-    auto* task = database ? database->Find(info.ID) : nullptr;
+    auto* task = Find(assets, info);
     return task ? task->propChanges : std::vector<TaskPropChange>();
 }
 
 std::vector<StorylineChapter> StoryProps::QuestionsOf(const ITaskInfo& info) const {
-    auto database = assets.LoadAsset<TaskPropInfoDatabase>();
-    auto* task = database ? database->Find(info.ID) : nullptr;
+    auto* task = Find(assets, info);
     return task ? task->questions : std::vector<StorylineChapter>();
 }
 
@@ -147,9 +150,8 @@ std::vector<StorylineChapter> StoryProps::QuestionsBehind(const StorylineProgres
 }
 
 void StoryProps::ApplyPropStateForTask(const ITaskInfo& info) {
-    auto tasks = assets.LoadAsset<TaskPropInfoDatabase>();
     auto database = assets.LoadAsset<map::PropsDatabase>();
-    auto* task = tasks ? tasks->Find(info.ID) : nullptr;
+    auto* task = Find(assets, info);
     if (!database || !task || !Apply(*task, *database)) return;
     props.Save();
     props.NotifyPropStateChanged();
