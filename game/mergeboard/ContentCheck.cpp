@@ -79,7 +79,7 @@ template <class T> void Faults::CheckWords(const MergeFile& file) {
     if (!file.Content.IsObject()) return Add(file, file.Content, "there is no such file, or nothing in it");
     const auto tell = [&](auto& what, auto& at) { Add(file, at, "{}", what); };
     foundation::FindDoubles(file.Content, tell);
-    foundation::FindMistakes(TypeOf<T>, file.Content, tell);
+    (files.MayBeNewer ? foundation::FindMisfits : foundation::FindMistakes)(TypeOf<T>, file.Content, tell);
 }
 
 void Faults::CheckWords() {
