@@ -9,6 +9,7 @@ using engine::Json;
 namespace {
 
 constexpr auto atlas = "Atlases/Merge.atlas";
+constexpr int mostWanted = 5;  // of one piece: they are merged of many, and lie on the board side by side
 
 template <class F> void ForEachPiece(const MergeFiles& files, F use) {
     for (auto& [_, chain] : files.Chains)
@@ -165,7 +166,9 @@ void Faults::CheckObjectives() {
                 objective.Goals.size());
         std::string wish;
         for (auto& goal : objective.Goals) {
-            if (goal.Amount < 1) Add(file, json, "{} wants {} {}", objective.Person, goal.Amount, goal.Piece);
+            if (goal.Amount < 1 || goal.Amount > mostWanted)
+                Add(file, json, "{} wants {} {}, and not 1 to {}", objective.Person, goal.Amount, goal.Piece,
+                    mostWanted);
             wish += fmt::format("{} {},", goal.Amount, goal.Piece);
         }
         if (objective.Goals.size() == 2 && objective.Goals[0].Piece == objective.Goals[1].Piece)
