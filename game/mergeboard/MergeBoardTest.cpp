@@ -374,6 +374,18 @@ TEST(MergeGameTest, HintsPreferTheSelectedPieceAndLeaveGoalsAlone) {
     EXPECT_FALSE(wanted.game->FindHint());
 }
 
+// Then he is told to sell something.
+TEST(MergeGameTest, WhoeverCanMakeRoomIsNotStuck) {
+    for (auto [row, isStuck] : {std::pair("Tea1 Honey1 Box1", true),
+                                {"Tea1 Honey1 .", false},
+                                {"Tea1 Honey1 %Tea1", false},
+                                {"Tea1 Honey1 Rose2", false},  // somebody waits for this
+                                {"Tea1 Fruit2 Sheep", false},  // it is hungry
+                                {"Tea1 %Fruit2 Sheep", true},
+                                {"Tea1 Fruit3 Sheep", true}})
+        EXPECT_EQ(TestBoard({row}).game->IsStuck(), isStuck) << row;
+}
+
 // Any input at all, with kills between: nothing is doubled, nothing lost.
 TEST(MergeGameTest, TenThousandSenselessMovesAndAHundredKillsKeepTheBoardWhole) {
     TestBoard board({"."});
