@@ -68,7 +68,8 @@ public:
     // time, too, unless he has deleted it.
     std::string TakeUnsaid();
     void ForgetTaken();
-    void Report(const ChatMessageDTO& message);  // the player does not see it again
+    void Report(const ChatMessageDTO& message);                       // the player does not see it again
+    std::vector<std::function<bool(const ChatMessageDTO&)>> filters;  // of other features: true hides it
     bool IsHidden(const ChatMessageDTO& message) const;
     bool IsHidden(ChatMessageType type) const { return filter->Hides(type); }
 
@@ -111,6 +112,7 @@ private:
         KEY("after") std::string After;  // when the last message was written that he had then
         KEY("words") std::vector<std::string> Words;
     } unsaid;
+    bool hasAnswered = false, wasOffered = false;  // since the window opened: the chat, and what it has kept
     const persistence::PlayersRecord<Unsaid> keptUnsaid;
     Fiber fetching, polling, saying, telling;
     On moved, renamed, configured;
@@ -120,6 +122,6 @@ private:
 std::string TextOf(const ChatMessageDTO& message);
 // Others' clocks are outside input: what is no time is older than all.
 engine::DateTime TimeOf(const std::string& createdAt);
-std::string AgeText(int64_t seconds);  // 5 min
+std::string AgeText(int64_t seconds);  // 5 minutes ago
 
 }  // namespace features::teams
