@@ -16,7 +16,9 @@ protected:
     struct Friend {
         std::unique_ptr<TestPhone> phone;
         std::string id;
-        std::function<void()> unheard;  // a question whose answer got lost
+        std::string team = {};               // that he thinks of joining
+        std::function<void()> unheard = {};  // a question whose answer got lost
+        double awayUntil = 0;
     };
 
     TeamsWalkTest() {
@@ -32,7 +34,7 @@ protected:
             auto phone = std::make_unique<TestPhone>(*service, name);
             const Json progress = Json::Object{{"userProgression", Json::Object{{"progress", 60}}}};
             const auto profile = phone->Call(CreateProfile, {.UserName = name, .PublicData = progress}).result.Profile;
-            friends.push_back({std::move(phone), profile->Id, {}});
+            friends.push_back({std::move(phone), profile->Id});
         }
         AddWhatTheyDoWithTeams();
         AddWhatTheyDoInThem();
@@ -71,7 +73,10 @@ protected:
             const std::string name = fmt::format("Team {}", Draw(9));
             return CreateTeamParameters{{.Name = name, .Type = Draw(2) == 0 ? "open" : "closed", .Banner = "Bee"}};
         };
-        const auto team = [this](Friend&) { return TeamIdParameters{SomeTeam()}; };
+        const auto team = [this](Friend& who) {
+            if (who.team.empty() || Draw(3) == 0) who.team = SomeTeam();
+            return TeamIdParameters{who.team};
+        };
         const auto request = [this](Friend& who) {
             const auto all = who.phone->Call(GetJoinTeamRequests).result.JoinRequests;
             return RespondToTeamJoinRequestParameters{OneOf(all, &JoinRequestDTO::Id)};
@@ -112,6 +117,9 @@ protected:
         deeds.push_back([](Friend& who) {
             if (const auto again = std::exchange(who.unheard, {})) again();
         });
+        deeds.push_back([this](Friend& who) {
+            if (Draw(4) == 0) who.awayUntil = service->Now() + Draw(80 * oneDay);
+        });
         for (const int64_t longest : {600, oneDay / 2, 4 * oneDay})
             deeds.push_back([this, longest](Friend&) { service->Travel(Draw(longest)); });
         deeds.push_back([this](Friend&) {
@@ -119,20 +127,20 @@ protected:
         });
     }
 
-    // Whoever played in the last weeks isn't led by somebody whom nobody plays, unless he has come to him; nor by who is gone.
-    void ExpectAFitOwner(const Team& team, const std::string& before, const std::vector<TeamMember>& members) {
+    static bool IsPlayed(const std::string& profile) { return !OtherPlayer::OfProfile(profile); }
+
+    // It is a friend who was there lately, if there is one: once the last owner has left, and when a day ends without him.
+    void ExpectAFitOwner(const Team& before, const Team& team, const std::vector<TeamMember>& members) {
         const auto owner = std::ranges::find(members, team.owner, &TeamMember::profile);
         ASSERT_NE(owner, members.end()) << "who leads a team is in it";
-        const int64_t now = service->Now(), dayBefore = team.livedUntil - oneDay;
-        const bool isPlayed = !OtherPlayer::OfProfile(team.owner);
-        const bool isLost = !before.empty() && !OtherPlayer::OfProfile(before) && !isPlayed;
-        const bool isGone = isPlayed && owner->seen < dayBefore - 21 * oneDay;
+        const int64_t now = service->Now(), end = team.livedUntil;
+        const bool hasLeft = IsPlayed(before.owner) && !IsPlayed(team.owner);
+        const bool isDayOver = before.livedUntil / oneDay != end / oneDay;
+        const bool isGone = isDayOver && IsPlayed(team.owner) && owner->seen <= end - 21 * oneDay;
         for (auto& member : members) {
-            if (OtherPlayer::OfProfile(member.profile)) continue;
-            EXPECT_FALSE(isLost && member.seen > now - 60 * oneDay);
-            // What somebody does today may come after the end of the team's last day.
-            const bool wasThere = member.since < dayBefore && member.seen < dayBefore;
-            EXPECT_FALSE(isGone && wasThere && member.seen > dayBefore - 13 * oneDay);
+            if (!IsPlayed(member.profile) || member.since >= end) continue;
+            EXPECT_FALSE(hasLeft && member.seen > now - 60 * oneDay);
+            EXPECT_FALSE(isGone && member.seen > end - 14 * oneDay);
         }
     }
 
@@ -144,18 +152,21 @@ protected:
 }  // namespace
 
 TEST_F(TeamsWalkTest, WhateverFriendsDoTheirTeamsAreSound) {
-    const int steps = getenv("STEPS") ? atoi(getenv("STEPS")) : 300;
-    std::map<std::string, std::string> owners;  // of the teams that they are in
+    const int steps = getenv("STEPS") ? atoi(getenv("STEPS")) : 500;
+    std::map<std::string, Team> teams;  // in which they are
     for (int step = 0; step < steps && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
-        deeds[Draw(std::ssize(deeds))](Anybody());
-        const auto before = std::exchange(owners, {});
+        if (Friend& who = Anybody(); who.awayUntil < service->Now())
+            deeds[Draw(std::ssize(deeds))](who);
+        else
+            service->Travel(Draw(oneDay));
+        const auto before = std::exchange(teams, {});
         for (auto& one : friends) {
             const auto team = service->teams->TeamOf(one.id);
-            if (!team || !owners.emplace(team->id, team->owner).second) continue;
+            if (!team || !teams.emplace(team->id, *team).second) continue;
             const auto members = service->teams->MembersOf(team->id);
             EXPECT_LE(members.size(), static_cast<size_t>(mostTeamMembers));
-            ExpectAFitOwner(*team, before.contains(team->id) ? before.at(team->id) : "", members);
+            ExpectAFitOwner(before.contains(team->id) ? before.at(team->id) : *team, *team, members);
         }
     }
 }

@@ -68,10 +68,11 @@ public:
     // time, too, unless he has deleted it.
     std::string TakeUnsaid();
     void ForgetTaken();
-    void Report(const ChatMessageDTO& message);                       // the player does not see it again
-    std::vector<std::function<bool(const ChatMessageDTO&)>> filters;  // of other features: true hides it
+    void Report(const ChatMessageDTO& message);  // the player does not see it again
     bool IsHidden(const ChatMessageDTO& message) const;
     bool IsHidden(ChatMessageType type) const { return filter->Hides(type); }
+    // Other features can hide messages, too: all for which one of these gives true.
+    std::vector<std::function<bool(const ChatMessageDTO&)>> filters;
 
     // How often it asks by itself.
     void SetOpen(bool isOpen);  // the team's window
