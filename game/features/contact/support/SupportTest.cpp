@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
