@@ -374,6 +374,18 @@ TEST(MergeGameTest, HintsPreferTheSelectedPieceAndLeaveGoalsAlone) {
     EXPECT_FALSE(wanted.game->FindHint());
 }
 
+// Then he is told to sell something.
+TEST(MergeGameTest, WhoeverCanMakeRoomIsNotStuck) {
+    for (auto [row, isStuck] : {std::pair("Tea1 Honey1 Box1", true),
+                                {"Tea1 Honey1 .", false},
+                                {"Tea1 Honey1 %Tea1", false},
+                                {"Tea1 Honey1 Rose2", false},  // somebody waits for this
+                                {"Tea1 Fruit2 Sheep", false},  // it is hungry
+                                {"Tea1 %Fruit2 Sheep", true},
+                                {"Tea1 Fruit3 Sheep", true}})
+        EXPECT_EQ(TestBoard({row}).game->IsStuck(), isStuck) << row;
+}
+
 // Any input at all, with kills between: nothing is doubled, nothing lost.
 TEST(MergeGameTest, TenThousandSenselessMovesAndAHundredKillsKeepTheBoardWhole) {
     TestBoard board({"."});
@@ -480,7 +492,7 @@ TEST(MergeContentTest, ASlipIsNamedWithItsFileAndLine) {
         {orders, R"("Odrin", "wants": [{"id": "Rose2"}])", R"("Odrin", "wants": [{"id": "Shed"}])",
          "3: Odrin wants Shed, but nothing on the board makes it again"},
         {orders, R"("person": "Pemmet")", R"("person": "Ada")",
-         "4: nobody in Atlases/Merge.atlas is called 'Ada', but"},
+         "4: there is no picture 'FaceAda' in Atlases/Merge.atlas; those who have one are"},
         {orders, R"([{"id": "Rose3"}])", R"([{"id": "Rose2"}])", "4: somebody wants the same already"},
         {orders, nullptr, R"({"objectives": [{"person": "Odrin", "wants": [{"id": "Rose2"}]}]})",
          "1: who has served all would wait in vain"},

@@ -595,7 +595,7 @@ TEST_F(SeasonPassTest, AnAnimalThatIsLeftStandsThereItself) {
     feature->feature.End();
     const Fiber ended(feature->screens.ShowEnded(game.Get<views::IViewPresentation>()));
     const auto& first = game.Await<SeasonPassPopUp>().rewards->GetSlotItems().at(0);
-    EXPECT_EQ(first.RewardItem->label->text, "Fox");
+    EXPECT_EQ(first.RewardItem->label->text, "") << "no number; his name the next window says";
     EXPECT_FALSE(first.RewardItem->icon->IsEnabled()) << "it is a picture";
 }
 

@@ -592,7 +592,7 @@ Routine<> SeasonScreens::ShowDoubleTokens(views::IViewPresentation& views) {
     });
 }
 
-// Animals come first and live there, with names in place of numbers.
+// Animals come first and live there. What they are called the next window says in large letters.
 void SeasonScreens::Fill(RewardGrid& grid, std::vector<ItemAmount> gifts) const {
     std::ranges::stable_partition(gifts, [this](auto& gift) { return services.prizes.Find(gift.ItemId).has_value(); });
     grid.Clear();
@@ -600,7 +600,7 @@ void SeasonScreens::Fill(RewardGrid& grid, std::vector<ItemAmount> gifts) const 
     grid.Initialize(services.inventory, gifts);
     for (auto& slot : grid.GetSlotItems())
         if (const auto prize = services.prizes.Find(slot.Item.ItemId)) {
-            slot.RewardItem->label->SetText(prize->name);
+            slot.RewardItem->label->SetText("");
             ShowPrizeIn(*slot.RewardItem->icon, services.prizes, slot.Item.ItemId, Moves());
         }
 }
