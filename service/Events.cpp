@@ -117,8 +117,8 @@ std::string Service::DescribeEvents(int count, const std::string& name) {
         [&](const engine::Row& row) {
             constexpr double latest = 253'402'300'799;  // any phone may say any time, and a date has four digits
             const auto time = engine::DateTime::FromUnix(std::clamp(row.Number(2), 0., latest));
-            lines += fmt::format("{}  {}  {}\n", time.Format("yyyy-MM-dd HH:mm:ss"), row.Text(1),
-                                 Describe(row.Text(1), row.Text(3)));
+            lines += fmt::format("{}  {}  {}\n", time.Format("yyyy-MM-dd HH:mm:ss"), PlainLine(row.Text(1)),
+                                 PlainLine(Describe(row.Text(1), row.Text(3))));
         },
         name, count);
     return lines;
@@ -135,7 +135,7 @@ std::string Service::DescribeMissingEvents() {
         "UNION ALL SELECT device, name, date(time, 'unixepoch'), 0, 1 FROM event) "
         "GROUP BY device, name, day HAVING sum(told) > sum(came)) GROUP BY name ORDER BY name",
         [&](const engine::Row& row) {
-            lines += fmt::format("{}: {} were told, {} have arrived\n", row.Text(0), row.Int(1), row.Int(2));
+            lines += fmt::format("{}: {} were told, {} have arrived\n", PlainLine(row.Text(0)), row.Int(1), row.Int(2));
         },
         OldestCounted(clock.Now()));
     return lines;

@@ -65,4 +65,10 @@ std::string PlainText(std::string_view text) {
     return engine::ToUtf8(plain);
 }
 
+std::string PlainLine(std::string_view text) {
+    std::string line = PlainText(text);
+    std::ranges::replace(line, '\n', ' ');
+    return line;
+}
+
 }  // namespace service

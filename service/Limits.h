@@ -28,5 +28,6 @@ void CheckRoom(const Service& service);  // refuses what is large, or new, while
 
 // Others' words for a terminal, which obeys some characters, whoever has written them. Lines stay.
 std::string PlainText(std::string_view text);
+std::string PlainLine(std::string_view text);  // the same in one line
 
 }  // namespace service

@@ -198,14 +198,15 @@ std::optional<std::string> Schedule::FindEarlier(const std::string& name) const 
     return found == entries.end() ? std::nullopt : std::optional(found->name);
 }
 
-std::map<std::string, int64_t> Schedule::TakenOutWhileOn(int64_t now) const {
+std::map<std::string, int64_t> Schedule::TakenOutWhileOn(int64_t now, const std::set<std::string>& types) const {
     std::map<std::string, int64_t> all;
     for (auto& entry : entries) {
         const bool isEachPlayers = entry.form == Form::FirstStart;  // who may be at any of his days
         const int64_t turn = isEachPlayers ? 0 : entry.LatestTurn(0, now);
         const bool isOn = isEachPlayers || (turn >= 0 && now < entry.End(turn, 0));
-        if (entry.outUntil && isOn && Find(entry.feature.Type, entry.IdOf(turn)) == &entry)
-            all[entry.name] = *entry.outUntil;
+        if (entry.outUntil && isOn && types.contains(entry.feature.Type) &&
+            Find(entry.feature.Type, entry.IdOf(turn)) == &entry)
+            all.emplace(entry.name, *entry.outUntil);  // the latest comes first
     }
     return all;
 }
@@ -306,9 +307,10 @@ void ScheduleInForce::Read(const std::string& changes, bool isFirst, int64_t now
         std::vector<std::string> names;
         for (auto& [name, feature] : changed.Entries()) names.push_back(name + (feature.IsNull() ? " is out" : ""));
         if (!isFirst || !names.empty())
-            Log::Info("Service", "The schedule is in force{}{}",
-                      names.empty() ? " as it comes with the game" : ", with ", fmt::join(names, ", "));
-        for (auto& [name, until] : schedule.TakenOutWhileOn(now))
+            Log::Info("Service", "The schedule is in force{}{}{}",
+                      names.empty() ? " as it comes with the game" : ", with ", fmt::join(names, ", "),
+                      names.empty() ? "" : ". Whether phones can read it, build/dev/checker knows");
+        for (auto& [name, until] : schedule.TakenOutWhileOn(now, known))
             Log::Warning("Service", "{} is out while it is on: from {} UTC on it is over for good for who takes part",
                          name, DateTime::FromUnix(static_cast<double>(until)).Format("yyyy-MM-dd HH:mm:ss"));
     } catch (const std::exception& error) {

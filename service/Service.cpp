@@ -11,6 +11,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Text.h"
 #include "game/backend/Signature.h"
+#include "game/foundation/Constants.h"
 #include "game/foundation/Logging.h"
 #include "service/Contests.h"
 #include "service/Limits.h"
@@ -93,6 +94,12 @@ Json PackagedFiles(const std::string& path) {
 
 // ---- Answers ----
 
+// If a world had to be put aside, the games that played in it still have its secret, and the new one must know them.
+static std::string SecretOfGames(const std::string& folder) {
+    auto settings = ReadBuildSettings(engine::Files::Read(folder + "/" + Service::gameSettings).value_or(""));
+    return settings["SHARED_GAME_SECRET"];
+}
+
 Service::Service(const std::string& path, std::string secret)
     : contentFolder(path.substr(0, path.rfind('/') + 1) + "content"), file(path), gameSecret(std::move(secret)) {
     // What a device was told last, for the case that it did not hear it.
@@ -104,7 +111,8 @@ Service::Service(const std::string& path, std::string secret)
         file.Do("ALTER TABLE told ADD COLUMN until INTEGER");  // null: it has no end
     }
     if (gameSecret.empty()) {
-        file.Do("INSERT OR IGNORE INTO fact VALUES ('secret', ?)", NewId());
+        const std::string known = SecretOfGames(Folder());
+        file.Do("INSERT OR IGNORE INTO fact VALUES ('secret', ?)", known.empty() ? NewId() : known);
         gameSecret = *file.Find("SELECT value FROM fact WHERE name = 'secret'");
     }
     OnPath(travelPath, [this](const WebQuestion& question) -> WebAnswer {
@@ -213,7 +221,7 @@ void Service::LogRefusal(std::string_view path, const Json& told) {
     std::string words = fmt::format("{} is refused: {} {}", path, told["returnCode"].Int(), why);
     if (words == lastRefusal && clock.Now() < refusedAt + 60) return;
     refusedAt = clock.Now();
-    Log::Info(category, "{} {}", engine::DateTime::FromUnix(refusedAt).Format("yyyy-MM-dd HH:mm:ss"), words);
+    Log::Info(category, "{}", words);
     lastRefusal = std::move(words);
 }
 
@@ -221,8 +229,7 @@ void Service::LogFailure(const std::exception& why) {
     const auto lock = Lock();
     if (clock.Now() < failedAt + 60) return;
     failedAt = clock.Now();
-    Log::Error(category, "{} Games get no answer: {}",
-               engine::DateTime::FromUnix(failedAt).Format("yyyy-MM-dd HH:mm:ss"), why.what());
+    Log::Error(category, "Games get no answer: {}", why.what());
 }
 
 void Service::CompareClocks() {
@@ -232,7 +239,7 @@ void Service::CompareClocks() {
     if (std::abs(clock.Now() - machine - clockDifference) < much) return;
     clockDifference = clock.Now() - machine;
     Log::Warning(category, "It is {} for players. The machine's clock says {}{}", InLog(clock.Now()), InLog(machine),
-                 std::abs(clockDifference) < much ? " again" : ", and is not followed before the machine starts anew");
+                 std::abs(clockDifference) < much ? " again" : ". Which one counts: docs/service.md, \"Its time\"");
 }
 
 // Things of devices and users lie in one place, so no device is called like a user. Its id also comes to the desk.

@@ -116,8 +116,9 @@ struct Session;
 class Service {
 public:
     static constexpr size_t mostBytesOfQuestion = 16 << 20;
+    static constexpr const char* gameSettings = "game-settings";  // in the world's folder: what games must be told
 
-    // The game signs with a secret that both know; without one the service makes its own.
+    // The game signs with a secret that both know; without one the service makes its own, which stays that of its folder.
     explicit Service(const std::string& path, std::string gameSecret = {});
     ~Service();
 

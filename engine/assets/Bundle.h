@@ -56,6 +56,7 @@ protected:
 
 private:
     Bundle(zip* archive, std::string file) : archive(archive), file(std::move(file)) {}
+    static void LetGo(Bundle* bundle);
     void Close();
     mutable std::mutex lock;  // requests read on other threads
     zip* archive;

@@ -76,19 +76,19 @@ int TimesHalved(const Texture& texture) {
 std::string ListPictures() {
     constexpr float megabyte = 1 << 20, least = 0.5f;
     std::vector<std::pair<float, std::string>> all;
-    float sum = 0;
-    for (auto& [texture, file] : PictureFile::All()) {
-        const int64_t onDevice = texture->BytesOnDevice(), whole = int64_t{texture->width} * texture->height * 4;
-        const bool isInMemory = file.read && !file.isAway;
-        if (!onDevice && !isInMemory) continue;
-        const float size = static_cast<float>(onDevice ? onDevice : whole) / megabyte;
-        sum += size;
-        if (size >= least) all.emplace_back(size, texture->name);
+    const int64_t total = Texture::TotalBytes();
+    int64_t others = total;  // they come from no such file
+    for (auto& [texture, _] : PictureFile::All()) {
+        const int64_t bytes = texture->BytesOnDevice();
+        others -= bytes;
+        if (const float size = static_cast<float>(bytes) / megabyte; size >= least)
+            all.emplace_back(size, texture->name);
     }
+    all.emplace_back(static_cast<float>(others) / megabyte, "(fonts, figures and surfaces to draw on)");
     std::ranges::sort(all, std::greater());
     std::string text;
     for (auto& [size, name] : all) text += fmt::format("{:5.1f} MB  {}\n", size, name);
-    return text + fmt::format("{:5.1f} MB in all", sum);
+    return text + fmt::format("{:5.1f} MB in all", static_cast<float>(total) / megabyte);
 }
 
 }  // namespace engine

@@ -131,6 +131,8 @@ Routine<> MapAreaSceneController::LoadScene(MapAreaScene& area) {
     const auto loading = Profiled("LoadMapArea", area);
     ++loads;
     OnExit done{[&] { --loads; }};
+    std::optional<engine::PictureHaste> haste;
+    if (needs.performance->EnableHighPriorityBackgroundLoading) haste.emplace();
     {  // These first and in the background, or else the scene would read them at once.
         const auto reading = Profiled("LoadMapAreaAtlases", area);
         const auto pages = PagesOf(*area.bundle);

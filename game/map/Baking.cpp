@@ -2,6 +2,7 @@
 
 #include "engine/base/Files.h"
 #include "engine/scene/Clip.h"
+#include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Logging.h"
 #include "game/map/AreaScenes.h"
@@ -65,7 +66,8 @@ struct Baker {
             if (auto scene = bundle->Load<Template>(path))
                 if (auto* area = scene->Root().FindBelow<MapArea>(engine::Inactive::Include)) {
                     AddArea(database, path.substr(path.rfind('/') + 1), bundleId, *area);
-                    CheckPictures(*area, [&](auto& name) { return PlaceOf(*bundle, bundleId, path, name); });
+                    CheckPictures(*area, [&](auto& name) { return PlaceOf(*bundle, bundleId, path + ".view", name); });
+                    CheckLooks(*area, *bundle, bundleId, path);
                     stages[mapId].AddArea(bundle, area->GetObject());
                 }
     }
@@ -76,6 +78,31 @@ struct Baker {
             if (const auto& name = picture->SpriteName(); picture->PicturePlace().width <= 0)
                 foundation::Log::Error("Map", "{}: there is no picture '{}' among its cutouts, nor in assets/garden",
                                        placeOf(name), name);
+    }
+
+    // A look is saved by its id, and the first that has it counts.
+    static void CheckLooks(const MapArea& area, engine::Bundle& bundle, const std::string& id,
+                           const std::string& view) {
+        const auto text = bundle.ReadFile(view, ".view");
+        const Json written = text ? engine::ReadOutline(*text, view) : Json();
+        for (auto* prop : area.GetObject().FindAllBelow<MapProp>(engine::Inactive::Include))
+            for (auto& look : prop->Variations()) {
+                const auto* first = prop->GetVariation(look->id);
+                if (look->id >= 0 && first == look.Get()) continue;
+                foundation::Log::Error(
+                    "Map", "{}/{}.view:{}: '{}' of '{}' needs an id of its own{}", id, view,
+                    WrittenAs(written, look->GetObject()).Line(), look->Name(), IdOf(*prop),
+                    look->id < 0 ? "" : fmt::format(": {} is that of '{}'", look->id, first->Name()));
+            }
+    }
+
+    // Its part of the scene; none for what its kind has made.
+    static const Json& WrittenAs(const Json& scene, const Object& object) {
+        if (!object.Parent()) return scene;
+        static const Json none;
+        for (auto& child : WrittenAs(scene, *object.Parent())["children"].Items())
+            if (child["name"].Text() == object.name) return child;
+        return none;
     }
 
     void AddArea(Json& database, const std::string& name, const std::string& bundleId, const MapArea& area) {
@@ -152,8 +179,10 @@ int LineOf(std::string_view text, std::string_view word) {
     return at == text.npos ? 1 : 1 + static_cast<int>(std::ranges::count(text.substr(0, at), '\n'));
 }
 
-std::string PlaceOf(engine::Bundle& bundle, const std::string& id, const std::string& view, std::string_view word) {
-    return fmt::format("{}/{}.view:{}", id, view, LineOf(bundle.ReadFile(view, ".view").value_or(""), word));
+std::string PlaceOf(engine::Bundle& bundle, const std::string& id, const std::string& file, std::string_view word) {
+    const size_t end = file.rfind('.');
+    const auto text = bundle.ReadFile(file.substr(0, end), file.substr(end));
+    return fmt::format("{}/{}:{}", id, file, LineOf(text.value_or(""), word));
 }
 
 std::set<std::string> ClipsOf(const Object& object) {

@@ -19,7 +19,7 @@ BakedMaps BakeMaps();  // from the packed bundles MAP_Area and MAP_Ground
 std::set<std::string> ClipsOf(const Object& object);
 // The line on which the word first stands by itself; 1 if it never does.
 int LineOf(std::string_view text, std::string_view word);
-// Where a view of the bundle first says this word, such as "Main_Pond/Scenes/Pond.view:12".
-std::string PlaceOf(engine::Bundle& bundle, const std::string& id, const std::string& view, std::string_view word);
+// Where a file of the bundle first says this word, such as "Main_Pond/Scenes/Pond.view:12".
+std::string PlaceOf(engine::Bundle& bundle, const std::string& id, const std::string& file, std::string_view word);
 
 }  // namespace map

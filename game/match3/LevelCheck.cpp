@@ -205,6 +205,8 @@ void Faults::CheckGoals(const Level& level, const Supply& supply) {
             CheckWanted("goals", KindOf(*supply.Make(goal.type)), goal.goal, supply);
         else if (there != goal.goal)  // the goal follows what is on the board
             Add("goals: {} {} are wanted, but there are {}", goal.goal, id, there);
+        else if (there < 1)
+            Add("goals: there is no {} on the board", id);
     }
 }
 
@@ -252,6 +254,12 @@ void Faults::CheckBoard(const Level& level, const Supply& supply) {
 
 // What has hit points can lose them: by itself, at the lower end of the board, or in a container.
 void Faults::CheckHits(const Entity& piece, const LevelSimulation& board) {
+    if (auto* own = piece.GetComponent<Container>()) {
+        const auto isHeld = [&](auto* one) { return one->entity->Id() == own->ContainedType.id; };
+        if (std::ranges::none_of(piece.GetComponent<CellElement>()->Cell()->Elements(), isHeld))
+            Add("{}: {} is empty, and nothing can remove it: put {} in the same place",
+                PlaceOf(piece.GetComponent<BoardPosition>()->Position()), piece.Id(), own->ContainedType.id);
+    }
     if (!piece.HasComponent<Health>() || piece.HasComponent<Hittable>() || piece.HasComponent<Collectable>()) return;
     const Point at = piece.GetComponent<BoardPosition>()->Position();
     const Cell* cell = board.FindCellFromPosition(at);

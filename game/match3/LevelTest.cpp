@@ -88,6 +88,7 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
              {R"({"board": ["WW."], "colors": ["Red"], "goals": [{"piece": "Weed", "count": 1}],
                 "legend": {"W": "Weed"}})",
               "1 Weed are wanted, but there are 2"},  // all have to go, and the player is told so
+             {wants(R"("piece": "Weed")", R"("Box")"), "goals: there is no Weed on the board"},
              {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Blue", "count": 2}]})",
               "no Cookie comes in the colour"},
              {R"({"board": ["b"], "colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Blue", "count": 1}]})",
@@ -147,6 +148,8 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
              {"{" + rest + R"(, "board": ["B."], "legend": {"B": "Box", "B": "Rock"}})",
               "'B' stands here for the second"},
              {wants(R"("piece": "Apple", "count": 1)", R"(["Apple", "FruitBasket"])"), ""},
+             {wants(R"("piece": "FruitBasket", "count": 1)", R"("FruitBasket")"),
+              "column 1, row 1 from below: FruitBasket is empty, and nothing can remove it: put Apple in the same"},
              {wants(R"("piece": "Apple", "count": 1)", R"("Apple")"),
               "column 1, row 1 from below: nothing can hit Apple"},
              {wants(R"("piece": "Box", "count": 1}, {"piece": "Box", "count": 1)", R"("Box")"),

@@ -159,7 +159,8 @@ void Faults::CheckObjectives() {
     for (auto& json : file.Content["objectives"].Items()) {
         const auto objective = JsonSerializer::FromJson<ObjectiveDefinition>(json);
         if (!Contains(people, objective.Person))
-            Add(file, json, "nobody in {} is called '{}', but {}", atlas, objective.Person, fmt::join(people, ", "));
+            Add(file, json, "there is no picture 'Face{}' in {}; those who have one are {}", objective.Person, atlas,
+                fmt::join(people, ", "));
         if (objective.Goals.empty() || objective.Goals.size() > 2)
             Add(file, json, "{} wants {} kinds of pieces, and not one or two", objective.Person,
                 objective.Goals.size());

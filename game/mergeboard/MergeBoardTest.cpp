@@ -492,7 +492,7 @@ TEST(MergeContentTest, ASlipIsNamedWithItsFileAndLine) {
         {orders, R"("Odrin", "wants": [{"id": "Rose2"}])", R"("Odrin", "wants": [{"id": "Shed"}])",
          "3: Odrin wants Shed, but nothing on the board makes it again"},
         {orders, R"("person": "Pemmet")", R"("person": "Ada")",
-         "4: nobody in Atlases/Merge.atlas is called 'Ada', but"},
+         "4: there is no picture 'FaceAda' in Atlases/Merge.atlas; those who have one are"},
         {orders, R"([{"id": "Rose3"}])", R"([{"id": "Rose2"}])", "4: somebody wants the same already"},
         {orders, nullptr, R"({"objectives": [{"person": "Odrin", "wants": [{"id": "Rose2"}]}]})",
          "1: who has served all would wait in vain"},

@@ -52,10 +52,19 @@ Json AsJson(const TaskPropChange& change) {
                         {"themeToUnlock", change.themeToUnlock}};
 }
 
+constexpr auto manifestId = "ExternalAssets_StoryContent_ContentManifest";
+
+// Somebody who is not there from the start.
+struct Arrival {
+    std::string task, view;  // with which he comes, and where that is written
+};
+
 // What all days are baked from, and into.
 struct Baker : StoryWorld {
-    std::map<std::string, std::string> figures;  // of those who are on a map, by their ids
-    std::map<std::string, Json> effects;         // of each task
+    std::map<std::string, std::string> figures;                             // of those who are on a map, by their ids
+    std::map<std::string, Json> effects;                                    // of each task
+    std::map<std::pair<std::string, std::string>, Arrival> arrivals;        // by map and id
+    std::map<std::string, std::vector<std::pair<int, std::string>>> names;  // in each task, with their lines
     // Of each chapter; see DayNeeds.h and ChapterDownloads.h.
     Json needs{Json::Array{}}, downloads{Json::Array{}}, areas{Json::Array{}};
 };
@@ -124,15 +133,19 @@ void AddWhatIsNamed(const MapTask& task, const Baker& baker, Needs& needs) {
 void AddResidents(const std::string& mapId, const Template& made, Bundle& manifest, Baker& baker) {
     for (auto* one : made.Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include)) {
         baker.residents.emplace(mapId, one->Id());
+        if (const auto* resident = one->GetObject().Get<map::MapResident>(); resident && !resident->comesWith.empty())
+            baker.arrivals[{mapId, one->Id()}] = {resident->comesWith, made.name + ".view"};
         const auto* model = one->GetObject().Get<map::Map3DModel>();
         if (!model) continue;
         const auto asset = FindContent(TypeOf<Template>, model->CharacterId(), nullptr, OpenPacked);
         if (auto* figure = dynamic_cast<Template*>(asset.Get()))
             baker.clips[one->Id()].merge(map::ClipsOf(figure->Root()));
         else
-            Log::Error("Story", "{}: there is no figure '{}'; who is seen on the map needs a bundle of his own",
-                       map::PlaceOf(manifest, "ExternalAssets_StoryContent_ContentManifest", made.name, one->Id()),
-                       model->CharacterId());
+            Log::Error("Story",
+                       "{}: there is no figure '{}'; who is new on the map has a bundle with his figure, and names it: "
+                       "TemplateCharacter={}",
+                       map::PlaceOf(manifest, manifestId, made.name + ".view", one->Id()), model->CharacterId(),
+                       one->Id());
     }
 }
 
@@ -178,21 +191,35 @@ void CheckChoices(const Json& tasks, const std::map<std::string, Json::Array>& c
 
 // Places and people that come with a task, whose id is in its file's name.
 void CheckArrivals(Bundle& manifest, const Baker& baker) {
-    const auto check = [&](const char* file, const std::string& who, const std::string& task) {
+    const auto check = [&](const std::string& file, const std::string& who, const std::string& task) {
         if (!task.empty() && !baker.effects.contains(task))
-            Log::Error("Story",
-                       "ExternalAssets_StoryContent_ContentManifest/{}.json:1: '{}' comes with '{}', which is no task",
-                       file, who, task);
+            Log::Error("Story", "{}: '{}' comes with '{}', which is no task",
+                       map::PlaceOf(manifest, manifestId, file, task), who, task);
     };
     if (const auto places = manifest.Load<AreaUnlockDatabase>("AreaUnlockDatabase"))
         for (auto& place : places->unlockInfos)
             for (auto* task : {&place.unlocksAtTask, &place.unlocksPetsAtTask})
-                check("AreaUnlockDatabase", place.areaId, *task);
-    if (const auto database = manifest.Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
-        for (auto& root : database->rootObjects)
-            if (root.object)
-                for (auto* one : root.object->Root().FindAllBelow<map::MapResident>(engine::Inactive::Include))
-                    check("RootObjectsDatabase", map::IdOf(*one), one->comesWith);
+                check("AreaUnlockDatabase.json", place.areaId, *task);
+    for (auto& [who, arrival] : baker.arrivals) check(arrival.view, who.second, arrival.task);
+}
+
+// Whoever comes later is told to stand there in vain: nobody is seen.
+void CheckPresence(const std::vector<ITaskInfo>& mainTasks, const Baker& baker) {
+    std::map<std::string, std::set<std::string>> played;  // when each begins: of its day
+    for (auto& task : mainTasks) {
+        auto& before = played[task.ID] = {task.ID};
+        for (auto& parent : task.ParentTaskIds) before.insert(played[parent].begin(), played[parent].end());
+        const auto names = baker.names.find(task.ID);
+        if (names == baker.names.end()) continue;
+        for (auto& [line, name] : names->second) {
+            const auto who = baker.arrivals.find({task.MapId, name});
+            if (who == baker.arrivals.end() || before.contains(who->second.task)) continue;
+            const auto comes = baker.effects.find(who->second.task);
+            if (comes != baker.effects.end() && comes->second["chapter"].Int() >= task.Chapter)
+                Log::Error("Story", "Story_Main_{:02}/{}.task:{}: '{}' is not there yet: {} says comesWith={}",
+                           task.Chapter, task.TemplateFileName, line, name, who->second.view, who->second.task);
+        }
+    }
 }
 
 // What it leaves behind; see StoryProps.h.
@@ -259,6 +286,8 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
             Log::Error("Story", "{}:1: there is no picture '{}'", file, picture);
         AddWhatIsNamed(task, baker, needs);
         baker.effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, baker);
+        for (auto* action : task.GetActions())
+            for (auto& one : action->Names()) baker.names[tasks.back().second.ID].emplace_back(action->line, one);
     }
     NoteNeeds(chapter, needs, baker);
     CalculateHierarchy(tasks);
@@ -293,14 +322,13 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     if (!people) return {};
     for (auto& one : people->characters)
         if (people->Find(one.Name) != &one)
-            Log::Error("Story",
-                       "ExternalAssets_StoryContent_ContentManifest/DialogCharacterDatabase.json:1: two people are "
-                       "called '{}'",
-                       one.Name);
+            Log::Error("Story", "{}: two people are called '{}'",
+                       map::PlaceOf(*manifest, manifestId, "DialogCharacterDatabase.json", one.Name), one.Name);
     Baker baker{{maps, *people}};
     baker.clips = maps.clips;
     AddWhoeverIsOnTheMap(*manifest, baker);
     Json tasks{Json::Array{}}, props{Json::Array{}};
+    std::vector<ITaskInfo> mainTasks;
     std::map<std::string, Json::Array> chapters;          // the bundles of each storyline
     std::map<std::string, std::set<std::string>> inMaps;  // storylines by where they play
     const std::string folder = engine::Files::AssetFolder() + "/bundles";
@@ -325,6 +353,7 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
                                     "as wide as the chapter",
                                     task.TemplateFileName));
                 tasks.Append(AsJson(task));
+                if (chapter.StorylineId == StorylineDatabase::Main) mainTasks.push_back(task);
                 inMaps[task.MapId].insert(task.StorylineId);
                 props.Append(baker.effects[task.ID]);
             }
@@ -334,6 +363,7 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     }
     if (chapters.empty()) return {};
     CheckArrivals(*manifest, baker);
+    CheckPresence(mainTasks, baker);
     CheckChoices(tasks, chapters, baker);
     auto data = [&](const std::string& id) {
         return Json(Json::Object{{"storylineId", id}, {"chapterAssetBundleIDs", chapters[id]}});

@@ -640,6 +640,34 @@ TEST_F(StoryScreensTest, OfSomeOnlyTheHeadIsSeenWhileTheyAreThere) {
     EXPECT_EQ(seen, "whole head head whole ");
 }
 
+TEST_F(StoryScreensTest, TwoOfTheSameSideFaceEachOther) {
+    const auto people = game.Get<content::IVistelAssetLoader>().LoadAsset<DialogCharacterDatabase>();
+    const auto seen = [&](engine::SkeletalAnimation& figure) {
+        if (!figure.GetObject().IsActive()) return std::string("nobody");
+        const auto who = std::ranges::find(people->characters, figure.data, &DialogCharacter::skeleton);
+        return (figure.GetTransform().LocalScale().x < 0 ? "turned " : "") + who->Name;
+    };
+    const struct {
+        const char *speaker, *listener, *stand;
+    } lines[] = {
+        {"Pemmet", "", "nobody, Pemmet"},
+        {"Belinda", "", "turned Belinda, Pemmet"},
+        {"Juno", "Belinda", "turned Belinda, Juno"},  // and not in the place of whom she talks to
+        {"Tomas", "", "turned Belinda, Tomas"},       // both are taken
+        {"Odrin", "", "Odrin, Tomas"},
+        {"Ines", "Odrin", "Odrin, turned Ines"},
+        {"Odrin", "Rosa", "Odrin, Rosa"},
+    };
+    for (auto& line : lines) {
+        Fiber said(game.Get<DialogPlayer>().Say(&*run, line.speaker, "", "Yes.", true, {line.listener, ""}));
+        game.Seconds(2);
+        auto& view = *game.View<DialogOverlayView>();
+        EXPECT_EQ(seen(*view.left) + ", " + seen(*view.right), line.stand) << line.speaker;
+        view.Dismissed.Raise();
+        game.Frames(2);
+    }
+}
+
 TEST_F(StoryScreensTest, ALineMayBringAViewOfItsOwn) {
     const Handle own = engine::Resources::Load<engine::Template>("Story/DialogOverlayViewHeadsOnly");
     const auto isOwnSeen = [&] { return game.View<DialogOverlayView>()->GetObject().name.contains("HeadsOnly"); };

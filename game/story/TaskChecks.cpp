@@ -89,9 +89,7 @@ struct TaskCheck {
         CheckSpeaker(action, said.speaker, said.pose);
         if (said.listener.empty()) return;
         CheckSpeaker(action, said.listener, said.listenerPose);
-        const auto *speaker = world.people.Find(said.speaker), *listener = world.people.Find(said.listener);
-        if (speaker && listener && speaker->side == listener->side)
-            Tell(action, "{} and {} stand on the same side", said.speaker, said.listener);
+        if (said.speaker == said.listener) Tell(action, "{} talks to himself", said.speaker);
     }
 
     void CheckLines() const {

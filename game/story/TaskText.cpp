@@ -78,7 +78,7 @@ std::string ReadHead(std::vector<std::string> words) {
 std::string ReadAction(const std::string& raw, int number) {
     const size_t begin = raw.find_first_not_of(" \t");
     if (begin == raw.npos || raw[begin] == '#') return {};
-    if (auto line = ReadLine(std::string_view(raw).substr(begin)))
+    if (auto line = ReadLine(std::string_view(raw).substr(begin, raw.find(" # ", begin) - begin)))
         return fmt::format(R"({{"class": "MapActionDialog", "line": {}, {})", number, AsFields(*line));
     auto words = engine::OutlineWords(raw);
     words.push_back(fmt::format("line={}", number));

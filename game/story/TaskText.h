@@ -14,7 +14,8 @@
 //
 // The first line tells of the task itself; "intro" in it makes one that plays by itself and costs nothing. A day's last
 // task waits until the next day has opened, unless "requiresNextDay=false" stands there. A line with a colon after a name
-// is said by that person. Every other line is an action: its class without MapAction, then fields.
+// is said by that person. Every other line is an action: its class without MapAction, then fields. What follows a # with a blank
+// on both sides is a remark.
 //
 // The file's name begins with the task's place in the chapter: rows follow one another, and letters stand side by side
 // in a row. A task comes after those above it: "4a-Lamp" after 3a, "4ab-Table" after 3a and 3b, but not after 3c. One without

@@ -16,8 +16,8 @@ TEST(TaskText, AWriterSeesWhatThePlayerWillSee) {
 task "Mend the bench" stars=2 map=Woods
 Count name=walk frames=3 dontWait
 Odrin: I used to read here: every evening.
-    Pemmet happy: "Room for two!"   
-Pemmet to Odrin: Who sat there?
+    Pemmet happy: "Room for two!"    # he sits down
+Pemmet to Odrin: Who sat on #2?
 Juno sad to Odrin happy: Who fell?
 MultiTap prompt="Where is it?"
     Tap by=Barrow isCorrect "Odrin sad: My hat!"
@@ -36,6 +36,7 @@ Count)",
     auto lines = task.GetActionsOfType<MapActionDialog>();
     EXPECT_EQ(lines[0]->text, "I used to read here: every evening.");
     EXPECT_EQ(lines[1]->speaker + "/" + lines[1]->pose + "/" + lines[1]->text, "Pemmet/happy/\"Room for two!\"");
+    EXPECT_EQ(lines[2]->text, "Who sat on #2?");
     EXPECT_EQ(lines[2]->speaker + lines[2]->pose + ">" + lines[2]->listener + lines[2]->listenerPose, "Pemmet>Odrin");
     EXPECT_EQ(lines[3]->speaker + lines[3]->pose + ">" + lines[3]->listener + lines[3]->listenerPose,
               "Junosad>Odrinhappy");

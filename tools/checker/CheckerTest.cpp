@@ -68,6 +68,12 @@ TEST_F(CheckerTest, NamesFileAndLineOfWhatIsWrong) {
 TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     Author("resources/Configuration/configuration.list/LivesConfig.json", "{\"LifeRegenerationTimex\": 1800}");
     Author("resources/Configuration/configuration.list/LivesConfix.json", "{}");
+    for (auto& [day, dates] :
+         {std::pair("One", R"("start": "1d", "end": "2d")"), {"Two", R"("start": "2d", "end": "3d")"}})
+        Author(fmt::format("resources/Schedule/schedule.list/Day{}.json", day),
+               fmt::format(R"({{"type": "vistel-release", {}, "meta": {{"MaxChapterForStories": [{{"StoryId": "Main",
+                               "MaxAvailableChapter": 4}}]}}}})",
+                           dates));
     Author("resources/Schedule/schedule.list/Rating.json",
            "{\"type\": \"chapter-rating\", \"strat\": \"2d\",\n \"meta\": {\"chapterr\": 1,\n \"textureURL\": "
            "\"/pictures/Feest.png\"}}");
@@ -81,13 +87,15 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
            " \"@menu\": {\"Best\": {\"EN\": \"Best: {0}\", \"DE\": \"Rekord: {0}\",\n   \"FR\": \"Record : {O}\"}},\n"
            " \"Sell\": {\"DE\": \"Verkaufen\", \"FR\": \"Vendre\",\n   \"FR\": \"Vends\"},\n"
            " \"Keep\": \"Garder\", \"Go\": {\"FR\": [\"Va\"], \"IT\": \"0}\"}}");
-    Author("resources/Views/Coins.view",
-           "object coinsByeBye\n  object pile +UISprite sprite=CoinPyle\n"
-           "  object label +UILabel text=Bye\n  object shop +UILabel text=Buy\n"
-           "  object door +UIButton receiver=./ methodName=OpenDoor\n");
+    Author(
+        "resources/Views/Coins.view",
+        "object coinsByeBye\n  object pile +UISprite sprite=CoinPyle\n"
+        "  object label +UILabel text=Bye\n  object shop +UILabel text=Buy\n"
+        "  object door +UIButton receiver=./ methodName=OpenDoor\n  object gong +MapProp question=\"Which gong?\"\n");
     const std::string said = Pack();
     EXPECT_THAT(said, HasSubstr("LivesConfig.json:1: LivesConfig has no 'LifeRegenerationTimex'"));
     EXPECT_THAT(said, HasSubstr("nobody reads a module 'LivesConfix'"));
+    EXPECT_THAT(said, HasSubstr("DayTwo.json:1: DayTwo opens the same day as DayOne: one of them needs another"));
     EXPECT_THAT(said, HasSubstr("Rating.json:1: ScheduledFeature has no 'strat'"));
     EXPECT_THAT(said, HasSubstr("Rating.json:2: ChapterRatingMetaData has no 'chapterr'"));
     EXPECT_THAT(said, HasSubstr("Rating.json:3: there is no picture for '/pictures/Feest.png'"));
@@ -106,6 +114,7 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:3: 'Bye' has no translations"));
     EXPECT_THAT(said, Not(HasSubstr("'Buy' has")));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:5: nothing on 'door' handles 'OpenDoor'"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:6: 'Which gong?' has no translations"));
 
     Author("World.json",
            "{\"Feast\": {\"type\": \"special-offer\", \"end\": \"5d\", \"meta\": {\"NewPrice\": {\"IapPriceNow\": "
@@ -217,8 +226,8 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
                           HasSubstr("task:14:"), HasSubstr("task:15:"), HasSubstr("task:16:"))));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:13: Ann has no mood 'Cross'"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/2-Fly.task:1: there is no map 'Moon'"));
-    EXPECT_THAT(said, HasSubstr("AreaUnlockDatabase.json:1: 'Pond' comes with 'Main/1/Gat', which is no task"));
-    EXPECT_THAT(said, HasSubstr("'Ann' comes with 'Main/1/Gaet', which is no task"));
+    EXPECT_THAT(said, HasSubstr("AreaUnlockDatabase.json:2: 'Pond' comes with 'Main/1/Gat', which is no task"));
+    EXPECT_THAT(said, HasSubstr("People.view:2: 'Ann' comes with 'Main/1/Gaet', which is no task"));
     EXPECT_THAT(said, Not(HasSubstr("'Yard' comes")));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:1: there is no picture 'Story/Tasks/Gate'"));
 }
@@ -233,7 +242,8 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     Author(manifest + "People.view",
            "object People\n    object Ann +MapObjectID\n"
            "    object Bea +MapObjectID +Map3DModel TemplateCharacter=Bea\n"
-           "    object Ida +MapObjectID +Map3DModel\n");
+           "    object Ida +MapObjectID +Map3DModel\n"
+           "    object Eve +MapObjectID +Map3DModel TemplateCharacter=Bea +MapResident comesWith=Main/1/Party\n");
     Author("bundles/Bea/Bea.view", "object Bea\n");
     Author("bundles/Story_Main_01/Figures/Ida.view", "object Ida\n");
     Author("bundles/Main_Yard/Scenes/Yard.view",
@@ -243,7 +253,8 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
            "        object Stone +MapPropVariation id=1 icon=Stone\n"
            "        object Rose +MapPropVariation id=2 icon=Rose theme=Roses\n"
            "    object Ruin +MapObjectID +MapProp\n"
-           "        object Old +MapPropVariation id=0\n");
+           "        object Old +MapPropVariation id=0\n"
+           "        object New +MapPropVariation id=0\n");
     Author("bundles/Hill_Top/Trees.json",
            R"({"class": "UIAtlas", "sprites": [{"name": "Oak", "outer": [0, 0, 9, 9]}]})");
     Author("bundles/Hill_Top/Scenes/Top.view",
@@ -278,6 +289,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
         {"ChangeProp prop=Balloon look=1", ""},
         {"Choose prop=Balloon", "'Balloon' is on the map Hill, but the task plays on Main"},
         {"Place who=Ann by=Balloon", "'Balloon' is on the map Hill, but the task plays on Main"},
+        {"Place who=Eve by=Well", "'Eve' is not there yet: People.view says comesWith=Main/1/Party"},
         {"Zoom", "it does not say where"},
         {"Zoom Direction=ZoomOut", ""},
         {"Sound sound=Creak", ""},
@@ -295,10 +307,15 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     std::string task;
     for (auto& [line, message] : lines) task += line + "\n";
     Author("bundles/Story_Main_01/1-Well.task", task);
+    Author("bundles/Story_Main_01/2-Party.task", "task \"Have a party\"\nPlace who=Eve by=Well\n");
     Author("bundles/Story_Wish_01/1a-Gold.task", "task \"Gold\" requiresNextDay=false\n");
     Author("bundles/Story_Wish_01/1b-Luck.task", "task \"Luck\"\n");
     const std::string said = PackStory();
-    EXPECT_THAT(said, HasSubstr("ContentManifest/People.view:4: there is no figure 'Figures/Ida'"));
+    EXPECT_THAT(said,
+                HasSubstr("ContentManifest/People.view:4: there is no figure 'Figures/Ida'; who is new on the map has "
+                          "a bundle with his figure, and names it: TemplateCharacter=Ida"));
+    EXPECT_THAT(said, HasSubstr("Yard.view:8: 'New' of 'Ruin' needs an id of its own: 0 is that of 'Old'"));
+    EXPECT_THAT(said, Not(HasSubstr("2-Party.task:2:")));
     EXPECT_THAT(said, Not(HasSubstr("'Bea'")));
     EXPECT_THAT(said, HasSubstr("Hill_Top/Scenes/Top.view:3: there is no picture 'Oka'"));
     EXPECT_THAT(said, Not(HasSubstr("'Oak'")));

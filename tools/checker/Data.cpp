@@ -9,6 +9,7 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Mistakes.h"
 #include "game/map/Baking.h"
+#include "game/map/Props.h"
 #include "game/persistence/Saved.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
@@ -158,6 +159,19 @@ void CheckStory(const Json& entries, const Json& changes, const MistakeFound& te
     }
 }
 
+// Whoever copies a day's file forgets its number, and the new day stays closed.
+void CheckDays(const Json& entries, const MistakeFound& tell) {
+    std::map<std::string, std::string> opened;
+    for (auto& [name, entry] : entries.Entries()) {
+        if (entry["type"].Text() != "vistel-release") continue;
+        const auto [first, isNew] = opened.emplace(entry["meta"]["MaxChapterForStories"].Write(), name);
+        if (!isNew)
+            tell(fmt::format("{} opens the same day as {}: one of them needs another MaxAvailableChapter", name,
+                             first->second),
+                 entry);
+    }
+}
+
 MistakeFound TellIn(const std::string& file) {
     return [file](const std::string& what, const Json& at) { LogError("{}:{}: {}", file, at.Line(), what); };
 }
@@ -207,6 +221,7 @@ void CheckSchedule() {
     bool canAllCome = true;
     for (auto& [name, entry] : entries.Entries()) canAllCome &= CheckEvent(name, entry, tell);
     if (canAllCome) CheckStory(entries, entries, tell);
+    CheckDays(entries, tell);
 }
 
 void CheckSchedule(const std::string& file, const Json& changes) {
@@ -239,9 +254,13 @@ void CheckView(const std::string& path, std::string_view source, const Object& v
             !isPart && button->receiver && !method.empty() && !Handles(*button->receiver, method))
             tell(method, fmt::format("nothing on '{}' handles '{}' of the button '{}'", button->receiver->name, method,
                                      button->GetObject().name));
+    const auto checkText = [&](const std::string& text) {
+        if (HasWords(text) && !IsTranslated(text))
+            tell(text, fmt::format("'{}' has no translations in resources/Localization", text));
+    };
     for (auto* label : view.FindAllBelow<ui::UILabel>(Inactive::Include))
-        if (!label->dontLocalize && HasWords(label->text) && !IsTranslated(label->text))
-            tell(label->text, fmt::format("'{}' has no translations in resources/Localization", label->text));
+        if (!label->dontLocalize) checkText(label->text);
+    for (auto* prop : view.FindAllBelow<map::MapProp>(Inactive::Include)) checkText(prop->question);
 }
 
 }  // namespace checker

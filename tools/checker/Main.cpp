@@ -12,6 +12,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Template.h"
+#include "engine/skeleton/Skeleton.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/Translations.h"
 #include "game/levelplay/Characters.h"
@@ -52,7 +53,7 @@ std::string PlaceInList(const fs::path& list, int line) {
 std::string WithSourcePlace(std::string text, const fs::path& source) {
     if (const size_t start = text.find("': "); text.starts_with("Can't read '") && start != text.npos)
         text = text.substr(start + 3);
-    for (auto* kind : {".view:", ".figure:", ".task:"})
+    for (auto* kind : {".view:", ".figure:", ".skeleton:", ".task:"})
         if (text.find(kind) < text.find(' ')) return (source / text).string();
     const size_t end = text.find(".json:");
     if (end == text.npos || text.find(' ') < end) return text;
@@ -204,6 +205,7 @@ int main(int count, char** words) {
         for (auto* kind : {".view", ".figure"})
             if (auto text = Resources::ReadFile(path, kind))
                 if (auto view = Resources::Load<Template>(path)) checker::CheckView(path + kind, *text, view->Root());
+        if (Resources::ReadFile(path, ".skeleton")) Resources::Load<SkeletonData>(path);
     }
     CheckLevels();
     CheckMergeBoard();
@@ -218,10 +220,11 @@ int main(int count, char** words) {
         for (auto& path : bundle->List()) {
             Check(path, bundle->ReadFile(path, ".json"),
                   [&](const Type& type, std::string_view name) { bundle->AssetSource::Load(type, name); });
-            for (auto* kind : {".view", ".task"})
+            for (auto* kind : {".view", ".figure", ".task"})
                 if (auto text = bundle->ReadFile(path, kind))
                     if (auto* view = dynamic_cast<Template*>(bundle->AssetSource::Load(TypeOf<Template>, path)))
                         checker::CheckView(path + kind, *text, view->Root());
+            if (bundle->ReadFile(path, ".skeleton")) bundle->Load<SkeletonData>(path);
         }
     };
     for (auto& file : Files::List(packed + "/bundles"))

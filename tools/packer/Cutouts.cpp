@@ -243,6 +243,17 @@ std::vector<std::string> IconNames(const fs::path& scenes) {
     return {names.begin(), names.end()};
 }
 
+// Where the word first stands in one of them, such as "Scenes/Pond.view:12".
+static std::string PlaceIn(const fs::path& scenes, const std::string& word) {
+    for (auto& file : FilesIn(scenes, ".view")) {
+        std::istringstream text(Read(file));
+        int number = 1;
+        for (std::string line; std::getline(text, line); ++number)
+            if ((line + " ").contains(word + " ")) return file.string() + ":" + std::to_string(number);
+    }
+    return scenes.string();
+}
+
 std::set<std::string> PassingNames(const fs::path& scenes) {
     std::set<std::string> passing, lasting;
     const std::regex form(R"(^( *)(\w+) (\w+)(?:.* sprite=(\w+))?)");
@@ -294,7 +305,7 @@ void PackCutouts(const Look& look, const CutoutSources& sources, const fs::path&
 
     for (auto& name : IconNames(scenes)) {
         const auto found = std::ranges::find(files, name, [](auto& file) { return file.stem().string(); });
-        if (found == files.end()) Fail(scenes.string() + ": there is no picture for the icon '" + name + "'");
+        if (found == files.end()) Fail(PlaceIn(scenes, "icon=" + name) + ": there is no picture for the icon '" + name + "'");
         const Cutout& cutout = cutouts[found - files.begin()];
         const double smaller = static_cast<double>(iconSide) / std::max(cutout.picture.width, cutout.picture.height);
         const Cutout small = MakeCutout(DrawPicture(look, *found, smaller), *found);

@@ -231,6 +231,10 @@ TEST_F(SupportTest, APictureThatWasHalfSentArrivesOnce) {
     support->SendPicture(picture.EncodePng());
     game.Seconds(1);
     EXPECT_TRUE(Pictures().empty());
+    game.world->leavesFree = std::filesystem::space(game.folder).available / 2 * 3;
+    Kill();
+    EXPECT_TRUE(Pictures().empty()) << "the disk is nearly full";
+    game.world->leavesFree = 0;
     engine::WebTrouble::Add({.kind = engine::WebTrouble::Lose, .path = "/letters/", .times = 1});
     Kill();
     EXPECT_EQ(Pictures().size(), 1u);

@@ -449,23 +449,29 @@ void LeagueScreens::AddNotSeen(const std::string& item, int& amount) const {
         for (auto& gift : *gifts) amount += ItemAmount::GetAmount(gift.Items, item);
 }
 
+static Routine<> Thank(views::IViewPresentation& views, std::string league) {
+    auto& view = Create<views::BasicDialogView>("Contests/LeagueThanksView");
+    view.Setup(league, std::nullopt, L::Get("Take it"), std::nullopt);
+    view.OnResultChanged = [&view](auto) {
+        if (!view.IsClosing()) view.Close();
+    };
+    co_await views.ShowViewAndWait(view);
+}
+
 Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views) {
     using enum League::End;
     needs.shown.PauseUpdates();  // until he has seen it all
     OnExit counted{[this] { needs.shown.UnpauseUpdates(); }};
     auto seen = *std::exchange(outcome, {});
     if (seen.end == TakenElsewhere)
-        co_await views::Tell(views, L::Get("It's over!"),
+        co_await views::Tell(views, L::Get(looks.name),
                              L::Get("The reward for this tournament has already been claimed on another device.") +
                                  "\n" + IdentifiersOf(seen.FeatureInstanceId, seen.TournamentBucketId));
     if (seen.end == NotFound)
-        co_await views::Tell(views, L::Get("It's over!"),
+        co_await views::Tell(views, L::Get(looks.name),
                              Explain(TournamentRequestError::TournamentNotFound) + "\n" +
                                  IdentifiersOf(seen.FeatureInstanceId, seen.TournamentBucketId));
-    if (seen.end == NeverJoined)
-        co_await views::Tell(
-            views, L::Get("It's over!"),
-            L::Get("You qualified for the competition but time has run out. Here's a gift for participating!"));
+    if (seen.end == NeverJoined) co_await Thank(views, L::Get(looks.name));
     if (seen.end == Presented) co_await ShowFinalList(views, seen);
     if (!league.givesAgain) league.event.Always().Ended.reset();
     league.event.Save();

@@ -161,7 +161,7 @@ std::optional<Pointed> FindGift(MergeGameView& view) {
 std::vector<Need> Needs(std::function<void()> allowFreebies) {
     return {{"web", L::Get("Put them together, and the web is gone!"), FindTwins, PieceRole::Web},
             {"bubble", L::Get("A bonus! Tap the bubble, it's yours."), FindGift},
-            {"chest", L::Get("A gift waits in the chest. Tap it!"),
+            {"chest", L::Get("A gift is waiting in the chest. Tap it!"),
              [](auto& view) {
                  return At(view, FindPiece(*view.Game(), [&](auto& piece) {
                                return piece.Is(PieceRole::RewardBox) && view.Game()->CanSpawn(piece);
