@@ -172,7 +172,10 @@ TEST_F(SupportDeskTest, NoPlayerSpeaksForTheTeam) {
     EXPECT_EQ(atMargin.size(), 3u);
     look({});
     EXPECT_EQ(atMargin.size(), 2u);
-    two.Call(UserSupportConversationsSubmit, {{.Id = "c", .Body = wide}});
+    two.Call(UserSupportConversationsSubmit,
+             {{.Id = "c", .Body = "A word of " + std::string(66, 'x') + " stays whole"}});
+    EXPECT_TRUE(AtDesk({"two"}).contains("    A word of\n    " + std::string(66, 'x') + "\n    stays whole\n"));
+    two.Call(UserSupportConversationsSubmit, {{.Id = "d", .Body = wide}});
     EXPECT_TRUE(AtDesk({"two"}).contains("    " + wide.substr(0, 35 * 3) + "\n    " + wide.substr(35 * 3) + "\n"));
 }
 
