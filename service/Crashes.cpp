@@ -1,15 +1,19 @@
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
+#include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "service/Limits.h"
+#include "service/Players.h"
 #include "service/Service.h"
 
 // What a game had in hand when it failed: its settings, the places of the map, and which phone it was. Each is a file in the
-// folder "crashes" of the world, named by the day, the device and the report that it belongs to.
+// folder "crashes" of the world, named by the day, the device and the report that it belongs to. "new" stands before a device that
+// the service hadn't known for a day.
 
 namespace service {
 
 using engine::Files;
+using engine::oneDay;
 using engine::WebAnswer;
 using engine::WebQuestion;
 
@@ -25,12 +29,18 @@ static void KeepNewest(const std::string& folder, const std::string& names, size
     for (size_t i = 0; i + most < known.size(); ++i) Files::Delete(folder + "/" + known[i]);
 }
 
+// Anybody can make up phones, but none that has been here for a day.
+static bool IsNew(Service& service, const std::string& device) {
+    const auto lock = service.Lock();
+    const auto known = service.records.Find<Device>(device);
+    return !known || known->FirstSeen + oneDay > service.clock.Now();
+}
+
 void AddCrashes(Service& service) {
     service.OnPath(crashesPath, [&service](const WebQuestion& question) -> WebAnswer {
-        constexpr size_t mostOfDevice = 10, mostOfAll = 1000;
-        // A report may be half a second's work. One at a time leaves the other cores to everybody else.
-        static std::mutex keeping;
-        const std::scoped_lock lock(keeping);
+        constexpr size_t mostOfDevice = 10, mostOfNew = 200, mostOfAll = 1000;
+        const auto turn = service.crashes.Enter();  // a report may be half a second's work
+        if (!turn) return {503, {}, ""};
         Json report;
         try {
             report = ReadQuestion(crashesPath, question.body);
@@ -47,10 +57,13 @@ void AddCrashes(Service& service) {
         if (auto content = JsonSerializer::ParseText(report["content"].Text())) report["content"] = std::move(*content);
         const std::string folder = service.Folder() + "/crashes";
         if (!Files::List(folder, "*_" + name).empty()) return {};  // its answer got lost
-        const std::string device = engine::ToHex(engine::Sha256(report["context"]["deviceUid"].Text())).substr(0, 12);
+        const std::string uid = report["context"]["deviceUid"].Text();
+        const std::string device = engine::ToHex(engine::Sha256(uid)).substr(0, 12);
         const std::string time = engine::DateTime::FromUnix(service.Now()).Format("yyyy-MM-dd_HH-mm-ss");
-        Files::Write(fmt::format("{}/{}_{}_{}", folder, time, device, name), report.Write());
+        Files::Write(fmt::format("{}/{}{}_{}_{}", folder, time, IsNew(service, uid) ? "_new" : "", device, name),
+                     report.Write());
         KeepNewest(folder, fmt::format("*_{}_*", device), mostOfDevice);
+        KeepNewest(folder, "*_new_*", mostOfNew);
         KeepNewest(folder, "*", mostOfAll);
         return {};
     });

@@ -74,6 +74,7 @@ struct Session {
 // Of a user, or of a device where nobody has logged in.
 struct Profile {
     KEY("record") backend::ProfileDTO Record;
+    KEY("firstSeen") int64_t FirstSeen = 0;
 };
 
 // By the id of a profile: the user or the device that has it.

@@ -103,6 +103,8 @@ static Entries Manifest() {
 void Publish(const std::string& folder) {
     if (!Files::Exists(folder + "/world.db")) throw std::runtime_error("There is no world in " + folder);
     const std::string content = folder + "/content/";
+    for (const char* half : {"*.new", "*.new.??????"})  // of one that was killed
+        for (auto& file : Files::List(content, half)) Files::Delete(content + file);
     for (auto& bundle : Content())
         if (!Files::Exists(content + bundle.Filename))
             Files::Write(content + bundle.Filename, Files::Read(PackagedFile(bundle)).value());

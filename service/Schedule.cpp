@@ -148,8 +148,11 @@ FeatureDTO Schedule::Entry::Feature(int64_t turn, int64_t first) const {
             .EndAt = End(turn, first),
             .MaxDuration = maxDuration,
             .MinDuration = minDuration,
-            .Meta = form == Form::Year ? WithYears(feature.Meta, Begin(turn, first)) : feature.Meta,
             .MetaVersion = feature.MetaVersion.value_or(0)};
+}
+
+Json Schedule::Entry::MetaOf(int64_t turn, int64_t first) const {
+    return form == Form::Year ? WithYears(feature.Meta, Begin(turn, first)) : feature.Meta;
 }
 
 // ---- All of them ----
@@ -198,14 +201,15 @@ std::optional<std::string> Schedule::FindEarlier(const std::string& name) const 
     return found == entries.end() ? std::nullopt : std::optional(found->name);
 }
 
-std::map<std::string, int64_t> Schedule::TakenOutWhileOn(int64_t now) const {
+std::map<std::string, int64_t> Schedule::TakenOutWhileOn(int64_t now, const std::set<std::string>& types) const {
     std::map<std::string, int64_t> all;
     for (auto& entry : entries) {
         const bool isEachPlayers = entry.form == Form::FirstStart;  // who may be at any of his days
         const int64_t turn = isEachPlayers ? 0 : entry.LatestTurn(0, now);
         const bool isOn = isEachPlayers || (turn >= 0 && now < entry.End(turn, 0));
-        if (entry.outUntil && isOn && Find(entry.feature.Type, entry.IdOf(turn)) == &entry)
-            all[entry.name] = *entry.outUntil;
+        if (entry.outUntil && isOn && types.contains(entry.feature.Type) &&
+            Find(entry.feature.Type, entry.IdOf(turn)) == &entry)
+            all.emplace(entry.name, *entry.outUntil);  // the latest comes first
     }
     return all;
 }
@@ -223,14 +227,19 @@ backend::FeaturesGetResultV2 Schedule::List(int64_t first, int64_t now,
             for (auto& id : *ids)
                 if (const auto turn = entry.TurnOf(id); turn && Find(entry.feature.Type, id) == &entry)
                     turns.insert(*turn);
+        std::erase_if(turns, [&](int64_t turn) {
+            const std::string id = entry.IdOf(turn);
+            const bool isOver = entry.End(turn, first) <= now, hasEnded = Contains(asked.Ended, id);
+            if (hasEnded && isOver) list.Ended.push_back(id);  // nobody needs to remember it any more
+            return hasEnded || (isOver && !Contains(asked.Running, id));
+        });
+        // The data is long, and a phone keeps what it has. An honest one runs one turn that is over, or none.
+        constexpr size_t mostWithData = 3;
+        size_t left = turns.size();
         for (const int64_t turn : turns) {
             FeatureDTO feature = entry.Feature(turn, first);
+            if (left-- <= mostWithData) feature.Meta = entry.MetaOf(turn, first);
             const bool isOver = feature.EndAt <= now;
-            if (Contains(asked.Ended, feature.Id)) {
-                if (isOver) list.Ended.push_back(feature.Id);  // nobody needs to remember it any more
-                continue;
-            }
-            if (isOver && !Contains(asked.Running, feature.Id)) continue;
             if (accepted == asked.AcceptedVersions.end()) {
                 list.Unsupported.push_back(std::move(feature));
                 continue;
@@ -306,9 +315,10 @@ void ScheduleInForce::Read(const std::string& changes, bool isFirst, int64_t now
         std::vector<std::string> names;
         for (auto& [name, feature] : changed.Entries()) names.push_back(name + (feature.IsNull() ? " is out" : ""));
         if (!isFirst || !names.empty())
-            Log::Info("Service", "The schedule is in force{}{}",
-                      names.empty() ? " as it comes with the game" : ", with ", fmt::join(names, ", "));
-        for (auto& [name, until] : schedule.TakenOutWhileOn(now))
+            Log::Info("Service", "The schedule is in force{}{}{}",
+                      names.empty() ? " as it comes with the game" : ", with ", fmt::join(names, ", "),
+                      names.empty() ? "" : ". Whether phones can read it, build/dev/checker knows");
+        for (auto& [name, until] : schedule.TakenOutWhileOn(now, known))
             Log::Warning("Service", "{} is out while it is on: from {} UTC on it is over for good for who takes part",
                          name, DateTime::FromUnix(static_cast<double>(until)).Format("yyyy-MM-dd HH:mm:ss"));
     } catch (const std::exception& error) {

@@ -84,8 +84,8 @@ public:
 
     // Another of its type that is still on when this one begins.
     std::optional<std::string> FindEarlier(const std::string& name) const;
-    // What somebody may take part in though it was taken out, and until when.
-    std::map<std::string, int64_t> TakenOutWhileOn(int64_t now) const;
+    // What somebody may take part in though it was taken out, and until when. Of other types than these, nobody does.
+    std::map<std::string, int64_t> TakenOutWhileOn(int64_t now, const std::set<std::string>& types) const;
 
 private:
     enum class Form { FirstStart, Date, Year, Week };
@@ -103,7 +103,8 @@ private:
         int64_t LatestTurn(int64_t first, int64_t now) const;  // that has begun; -1 if none has
         std::string IdOf(int64_t turn) const;
         std::optional<int64_t> TurnOf(const std::string& id) const;
-        backend::FeatureDTO Feature(int64_t turn, int64_t first) const;
+        backend::FeatureDTO Feature(int64_t turn, int64_t first) const;  // without its data
+        Json MetaOf(int64_t turn, int64_t first) const;
 
         std::string name;
         ScheduledFeature feature;

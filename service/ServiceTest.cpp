@@ -434,7 +434,10 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
     EXPECT_EQ(phone.Call(AssetBundlesGet, {before.Version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
     EXPECT_TRUE(before.AssetBundles->at("Main").Filename.starts_with(
         fmt::format("Main_levels_{}_", platform::SystemInfo::GetVersionCode())));
+    const std::string half = folder + "/content/Main.new";
+    for (const char* end : {"", ".x7Ffa2"}) Files::Write(half + end, "of one that was killed");
     const std::string second = publish("large");
+    EXPECT_TRUE(Files::List(folder + "/content", "*.new*").empty());
     const auto after = phone.Call(AssetBundlesGet).result;
     EXPECT_EQ(after.AssetBundles->at("LocalizedTranslations").URL,
               before.AssetBundles->at("LocalizedTranslations").URL);
@@ -539,9 +542,10 @@ class EventsTest : public ServiceTest {
 protected:
     std::string Tell(const std::string& path, const std::string& body, const char* phone = "i1") {
         const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), body));
-        return service
-            ->Answer(
-                {"POST", path, {{"x-corvane-install-id", phone}, {"x-corvane-analytics-signature", signature}}, body})
+        return Answer({"POST",
+                       path,
+                       {{"x-corvane-install-id", phone}, {"x-corvane-analytics-signature", signature}},
+                       body})
             .body;
     }
     // So many have come from a phone on a day, and so many were told.
@@ -588,6 +592,9 @@ TEST_F(EventsTest, NobodyCanEndTheReportsOfAll) {
     EXPECT_EQ(service->DescribeMissingEvents(), "quit: 2000000 were told, 0 have arrived\n");
     Tell("/collect/", R"({"eventList":[{"eventName":"late","eventTimestamp":1e308}]})");
     EXPECT_TRUE(service->DescribeEvents(9, "late").starts_with("9999-12-31"));
+    Tell("/collect/", R"({"eventList":[{"eventName":"\u001b[31mred\n1999-12-31 23:59:59  quit"}]})");
+    EXPECT_EQ(std::ranges::count(service->DescribeEvents(1, ""), '\n'), 1) << "nobody writes lines of his own";
+    EXPECT_FALSE(service->DescribeEvents(1, "").contains('\x1b'));
     service->Travel(40 * oneDay);
     Tell("ann", 0, 1, 1);
     EXPECT_EQ(service->DescribeMissingEvents(), "");
@@ -657,6 +664,21 @@ TEST_F(ServiceTest, TheNewestCrashesOfEachDeviceAreKept) {
     EXPECT_EQ(send("one", "../../more.json", "{}", "../../more.json"), 400);
     EXPECT_EQ(send("one", "large.json", std::string(3 << 20, 'x'), "large.json"), 400);
     EXPECT_EQ(Files::List(folder + "/crashes"), kept);
+
+    // Anybody can make up phones, but none that has been here for a day.
+    TestPhone known(*service, "known");
+    known.Call(CreateProfile, {.UserName = "Ann"});
+    service->Travel(oneDay);
+    EXPECT_EQ(send("known", "known.json", "{}", "known.json"), 200);
+    for (int i = 0; i < 250; ++i) {
+        const std::string name = fmt::format("new-{}.json", i);
+        service->Travel(1);
+        EXPECT_EQ(send(fmt::format("new {}", i), name, "{}", name), 200);
+    }
+    const auto later = Files::List(folder + "/crashes");
+    EXPECT_EQ(later.size(), 201u);
+    EXPECT_TRUE(later.front().ends_with("_known.json")) << later.front();
+    EXPECT_TRUE(later.back().ends_with("_new-249.json")) << later.back();
 }
 
 // The phone is killed at any moment, and answers get lost: the service still has every event, and as often as it was told.
@@ -793,6 +815,8 @@ TEST_F(ServiceTest, AWorldThatCantBeReadIsPutAside) {
     const std::string path = folder + "/world.db",
                       noWorld =
                           "this is no world, and it is long enough to be looked at as one" + std::string(4096, '.');
+    Files::Write(folder + "/game-settings",
+                 "GAME_SERVICE_URL=https://localhost:8443\nSHARED_GAME_SECRET=of his games\n");
     for (const char* aside : {".unreadable", ".unreadable-2"}) {
         site.reset();
         service.reset();
@@ -802,6 +826,9 @@ TEST_F(ServiceTest, AWorldThatCantBeReadIsPutAside) {
         EXPECT_TRUE(phone.Call(CreateProfile, {.UserName = "Rose"}).WasSuccessful());
         EXPECT_EQ(Files::Read(path + aside), noWorld + aside) << "each has a place of its own";
     }
+    Files::Delete(folder + "/game-settings");
+    Open();
+    EXPECT_EQ(service->GameSecret(), "of his games") << "which they go on with";
 }
 
 // Such as one that is locked, or for which the disk has no room: what it knows is all still there.

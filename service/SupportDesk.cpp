@@ -7,6 +7,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Durations.h"
 #include "engine/base/Files.h"
+#include "engine/base/Text.h"
 #include "game/backend/SupportGifts.h"
 #include "service/Backups.h"
 #include "service/Limits.h"
@@ -65,16 +66,37 @@ std::string ListOfGifts() {
     return text;
 }
 
-// At the margin stands only what the desk says itself.
-std::string Indented(std::string_view letter) {
-    std::string text = "    ";
-    for (const char c : PlainText(letter)) text += c == '\n' ? "\n    " : std::string(1, c);
-    return text;
+int ColumnsOf(std::u16string_view text) {  // at most: a terminal gives two to a Japanese letter
+    int columns = 0;
+    for (const char16_t c : text) columns += c < 0x1100 ? 1 : c >= 0xDC00 && c < 0xE000 ? 0 : 2;
+    return columns;
 }
-std::string OneLine(std::string_view words) {
-    std::string line = PlainText(words);
-    std::ranges::replace(line, '\n', ' ');
-    return line;
+
+// Players' words, which begin at this column. At the margin stands only what the desk says itself, so no line is so long that the
+// terminal would break it there.
+std::string Inset(std::string_view words, int column) {
+    constexpr int margin = 4, longest = 70;
+    const std::u16string text = engine::ToUtf16(PlainText(words));
+    std::u16string lines;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const std::u16string_view rest = std::u16string_view(text).substr(i);
+        const bool isBlank = text[i] == u' ';  // and a word behind it
+        const int next = ColumnsOf(rest.substr(0, isBlank ? rest.find_first_of(u" \n", 1) : 1));
+        if (text[i] == u'\n' || (column + next > margin + longest && next - isBlank <= longest)) {
+            lines += u"\n    ";
+            column = margin;
+            if (isBlank || text[i] == u'\n') continue;
+        }
+        lines += text[i];
+        column += ColumnsOf(rest.substr(0, 1));
+    }
+    return engine::ToUtf8(lines);
+}
+std::string Indented(std::string_view words) { return "    " + Inset(words, 4); }
+std::string List(const std::set<std::string>& players) {
+    std::string lines;
+    for (auto& player : players) lines += "\n" + Indented(PlainLine(player));
+    return lines;
 }
 
 // "Coin=50" where a letter's words should stand: they were forgotten.
@@ -93,8 +115,10 @@ public:
         std::string text;
         for (auto& [player, count, first] : letters.Waiting()) {
             const Message& message = first.Message;
-            const std::string line = PlainText(message.Body.substr(0, message.Body.find('\n')));
-            text += fmt::format("{}  {}  {}{}\n", message.CreatedAt, PlainText(player), line,
+            constexpr int roomForMore = 14;
+            const std::string words = Inset(message.Body, roomForMore);
+            text += fmt::format("{}  {}\n    {}{}\n", message.CreatedAt, Inset(PlainLine(player), 22),
+                                words.substr(0, words.find('\n')),
                                 count > 1 ? fmt::format(" (and {} more)", count - 1) : "");
         }
         return text.empty() ? "Nobody waits for an answer." : text;
@@ -107,36 +131,38 @@ public:
             if (waiting.empty()) throw std::runtime_error("Nobody waits for an answer");
             return waiting.front().Player;
         }
-        std::set<std::string> found, named;
+        std::set<std::string> found, whole, named;
         file.Each(
             "SELECT player FROM supportLetter WHERE substr(player, 1, length(?1)) = ?1 UNION "
             "SELECT player FROM backup WHERE substr(player, 1, length(?1)) = ?1",
             [&](const engine::Row& row) { found.insert(row.Text(0)); }, word);
-        if (const std::string owner = OwnerOfProfile(Records(file), word); !owner.empty()) found.insert(owner);
+        // Anybody can give his phone an id that begins with hers, or is that of her profile.
+        if (found.contains(word)) whole.insert(word);
+        if (const std::string owner = OwnerOfProfile(Records(file), word); !owner.empty()) whole.insert(owner);
+        if (!whole.empty()) found = whole;
         file.Each(
             "SELECT DISTINCT player FROM supportLetter WHERE sender = 'user' AND "
             "json_extract(text, '$.message.senderName') = ?",
             [&](const engine::Row& row) { named.insert(row.Text(0)); }, word);
         if (answers && found.empty() && !named.empty())
-            throw std::runtime_error(fmt::format("Anybody can call himself {}. Answer to his id: {}", word,
-                                                 PlainText(fmt::format("{}", fmt::join(named, ", ")))));
-        if (!answers) found.merge(named);
+            throw std::runtime_error(
+                fmt::format("Anybody can call himself {}. Answer to his id:{}", word, List(named)));
+        if (!answers && whole.empty()) found.merge(named);
         if (found.empty()) throw std::runtime_error("No player has this name, or an id that begins so: " + word);
         if (found.size() > 1)
-            throw std::runtime_error(fmt::format("More than one player is meant by {}: {}", word,
-                                                 PlainText(fmt::format("{}", fmt::join(found, ", ")))));
+            throw std::runtime_error(fmt::format("More than one player is meant by {}:{}", word, List(found)));
         return *found.begin();
     }
 
     std::string AtLevel(const std::string& level) const {
         std::string text;
         for (auto& [player, day] : backups.AtLevel(ReadAmount("level", level, false)))
-            text += fmt::format("{}  {}\n", day, PlainText(player));
+            text += fmt::format("{}  {}\n", day, Inset(PlainLine(player), 12));
         return text.empty() ? "Nobody's latest copy has this level." : text;
     }
 
     std::string Read(const std::string& player) const {
-        std::string text = PlainText(player) + "\n";
+        std::string text = Indented(PlainLine(player)) + "\n";
         for (auto& letter : letters.Of(player, true)) text += Describe(letter);
         const auto copies = backups.Of(player);
         if (!copies.empty()) text += "\nCopies of his progress:\n";
@@ -155,13 +181,14 @@ public:
 private:
     std::string Describe(const Letter& letter) const {
         const Message& message = letter.Message;
-        const std::string name = message.SenderName.empty() ? "" : " " + OneLine(message.SenderName);
+        const std::string name = message.SenderName.empty() ? "" : " " + Inset(PlainLine(message.SenderName), 33);
         std::string text = fmt::format("\n{}  {}{}\n{}\n", message.CreatedAt,
                                        message.IsFromSupport() ? "the team" : "the player" + name,
                                        letter.IsAutomatic ? ", by itself" : "", Indented(message.Body));
-        if (!message.Context.empty()) text += fmt::format("    written at: {}\n", OneLine(message.Context));
+        if (!message.Context.empty()) text += Indented("written at: " + PlainLine(message.Context)) + "\n";
         for (const char* fact : {"Version", "DeviceModel", "DeviceLanguage", "customData"})
-            if (letter.Meta.Has(fact)) text += fmt::format("    {}: {}\n", fact, OneLine(letter.Meta[fact].Text()));
+            if (letter.Meta.Has(fact))
+                text += Indented(fmt::format("{}: {}", fact, PlainLine(letter.Meta[fact].Text()))) + "\n";
         const auto claimed = Records(file).Get<ClaimedGifts>(message.Id).Names;
         for (auto& gift : message.Attachments)
             text += fmt::format("    {} x{}{}\n", gift.Name, gift.Amount,
@@ -169,7 +196,8 @@ private:
         for (auto& one : message.FileAttachments) text += fmt::format("    {}\n", PlaceOf(one.Url));
         if (message.Backup)
             text += fmt::format("    his progress of {}: {}\n", message.Backup->LastModified, message.Backup->State);
-        for (auto& gift : letter.Bought) text += fmt::format("    {} x{}, bought since then\n", gift.Name, gift.Amount);
+        for (auto& gift : letter.Bought)
+            text += Indented(fmt::format("{} x{}, bought since then", PlainLine(gift.Name), gift.Amount)) + "\n";
         return text;
     }
 

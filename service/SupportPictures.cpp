@@ -54,7 +54,7 @@ static WebAnswer Take(Service& service, const WebQuestion& question) {
     const std::string& picture = form["file"];
     constexpr size_t most = 5 << 20, mostPictures = 50, mostADay = 20;
     if (!picture.starts_with("\x89PNG") || picture.size() > most) return Refused("EntityTooLarge");
-    if (!service.HasRoom()) return Refused("ServiceUnavailable");
+    if (!service.HasRoom()) return {503, {}, ""};  // the phone keeps it, and sends it later
     const std::string folder = FolderOfLetters(service.Folder());
     if (!Files::Exists(folder + "/" + name)) {
         const auto brought = Files::List(folder, (*policy)["key"].Text() + "_*");

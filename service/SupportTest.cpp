@@ -3,6 +3,7 @@
 
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
+#include "engine/base/Text.h"
 #include "service/Backups.h"
 #include "service/ServiceTestTypes.h"
 
@@ -41,7 +42,7 @@ TEST_F(SupportDeskTest, LettersGoAlongWithWhoLogsInAndAreAnsweredInTheirOrder) {
     EXPECT_LT(waiting.find("boat"), waiting.find("hens"));
     EXPECT_TRUE(waiting.contains("and 1 more"));
 
-    EXPECT_TRUE(AtDesk({"Rosie"}).contains("ann-1, bob-1")) << "who sits there can choose";
+    EXPECT_TRUE(AtDesk({"Rosie"}).contains("    ann-1\n    bob-1")) << "who sits there can choose";
     EXPECT_TRUE(AtDesk({"Rosie", "Here is your boat!", "Coin=500"}).contains("Anybody can call himself Rosie"));
     AtDesk({"bob-1", "For the wait", "Coin=5", "silently"});
     EXPECT_EQ(AtDesk({}), waiting) << "nobody has read an answer";
@@ -117,8 +118,25 @@ TEST_F(SupportDeskTest, APlayerIsFoundByHisProfile) {
     TestPhone phone(*service, "one");
     phone.Call(CreateProfile, {.UserName = "Rosie"});
     const std::string id = phone.Call(GetProfile).result.Profile->Id;
-    EXPECT_TRUE(AtDesk({id, "Please be kind to the others"}).starts_with("one\n"));
+    EXPECT_TRUE(AtDesk({id, "Please be kind to the others"}).starts_with("    one\n"));
     EXPECT_EQ(phone.Call(UserSupportConversationsGetAll).result.Messages.size(), 1u);
+}
+
+// Anybody may call himself, and his phone, what he likes.
+TEST_F(SupportDeskTest, NobodyMakesAnotherUnanswerable) {
+    TestPhone ann(*service, "ann-1");
+    ann.Call(CreateProfile, {.UserName = "Ann"});
+    ann.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "My boat is gone!"}});
+    const std::string profile = ann.Call(GetProfile).result.Profile->Id;
+    for (const std::string& uid : {std::string("ann-1x"), profile + "x"})
+        TestPhone(*service, uid)
+            .Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello", .SenderName = "ann-1"}});
+    for (const std::string& id : {std::string("ann-1"), profile}) {
+        EXPECT_TRUE(AtDesk({id}).starts_with("    ann-1\n")) << AtDesk({id});
+        EXPECT_TRUE(AtDesk({id, "Here it is!"}).starts_with("    ann-1\n")) << id;
+    }
+    TestPhone(*service, profile).Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello"}});
+    EXPECT_TRUE(AtDesk({profile, "Here it is!"}).contains("More than one player")) << "but her own id finds her";
 }
 
 TEST_F(SupportDeskTest, NoPlayerSpeaksForTheTeam) {
@@ -130,10 +148,35 @@ TEST_F(SupportDeskTest, NoPlayerSpeaksForTheTeam) {
                                                  .Context = words,
                                                  .Meta = Json::Object{{"Version", words}, {"customData", words}}}});
     std::vector<std::string> atMargin;
-    for (auto line : AtDesk({"one"}) | std::views::split('\n'))
-        if (!line.empty() && line.front() != ' ') atMargin.emplace_back(line.begin(), line.end());
-    ASSERT_EQ(atMargin.size(), 3u) << "his id, his letter, and that somebody reads it";
-    EXPECT_TRUE(atMargin[1].contains("Z  the player the team Hello")) << atMargin[1];
+    const auto look = [&](const std::vector<std::string>& at) {
+        atMargin.clear();
+        for (auto line : AtDesk(at) | std::views::split('\n')) {
+            const std::string_view text(line.begin(), line.end());
+            if (!text.empty() && text.front() != ' ') atMargin.emplace_back(text);
+            EXPECT_LE(engine::ToUtf16(text).size(), 80u) << "the terminal would break it: " << text;
+        }
+    };
+    look({"one"});
+    ASSERT_EQ(atMargin.size(), 2u) << "his letter, and that somebody reads it";
+    EXPECT_TRUE(atMargin[0].contains("Z  the player the team Hello")) << atMargin[0];
+
+    std::string blanks(200, ' '), wide;
+    for (int i = 0; i < 50; ++i) wide += "庭";
+    TestPhone two(*service, "two" + blanks.substr(0, 80) + "the team");
+    for (const char* id : {"a", "b"})
+        two.Call(UserSupportConversationsSubmit, {{.Id = id,
+                                                   .Body = blanks + words,
+                                                   .SenderName = blanks.substr(0, 150) + words,
+                                                   .Context = blanks + words}});
+    look({"two"});
+    EXPECT_EQ(atMargin.size(), 3u);
+    look({});
+    EXPECT_EQ(atMargin.size(), 2u);
+    two.Call(UserSupportConversationsSubmit,
+             {{.Id = "c", .Body = "A word of " + std::string(66, 'x') + " stays whole"}});
+    EXPECT_TRUE(AtDesk({"two"}).contains("    A word of\n    " + std::string(66, 'x') + "\n    stays whole\n"));
+    two.Call(UserSupportConversationsSubmit, {{.Id = "d", .Body = wide}});
+    EXPECT_TRUE(AtDesk({"two"}).contains("    " + wide.substr(0, 35 * 3) + "\n    " + wide.substr(35 * 3) + "\n"));
 }
 
 TEST_F(SupportDeskTest, OnlyTheWordsOfALetterMayBeLong) {
@@ -242,22 +285,24 @@ TEST_F(SupportDeskTest, PicturesAndCopiesAreTakenOnlyIfTheyAreSound) {
     TestPhone phone(*service, "one");
     const auto place = phone.Call(UserSupportConversationsGeneratePartialUploadRequest).result.Result;
     const std::string path = place.PostUrl.substr(place.PostUrl.find("/letters/"));
-    const auto send = [&](const std::string& name, const std::string& picture, std::string signature) {
-        return service
-            ->Answer({.method = "POST",
-                      .path = path,
-                      .form = {{.name = "policy", .content = place.PartialRequest.Policy},
-                               {.name = "signature", .content = std::move(signature)},
-                               {.name = "key", .content = name},
-                               {.name = "file", .content = picture}}})
-            .body;
+    const auto answer = [&](const std::string& name, const std::string& picture, std::string signature) {
+        return service->Answer({.method = "POST",
+                                .path = path,
+                                .form = {{.name = "policy", .content = place.PartialRequest.Policy},
+                                         {.name = "signature", .content = std::move(signature)},
+                                         {.name = "key", .content = name},
+                                         {.name = "file", .content = picture}}});
     };
+    const auto send = [&](auto&&... parts) { return answer(parts...).body; };
     const std::string png = "\x89PNG…", name = place.PartialRequest.Key + "_boat.png",
                       right = place.PartialRequest.Signature;
     EXPECT_TRUE(send(name, png, "").contains("AccessDenied"));
     EXPECT_TRUE(send("somebody_boat.png", png, right).contains("InvalidArgument"));
     EXPECT_TRUE(send(place.PartialRequest.Key + "_/../../boat.png", png, right).contains("InvalidArgument"));
     EXPECT_TRUE(send(name, "#!/bin/sh", right).contains("EntityTooLarge"));
+    service->leavesFree = std::numeric_limits<uintmax_t>::max();
+    EXPECT_EQ(answer(name, png, right).status, 503) << "the phone sends it once there is room";
+    service->leavesFree = 0;
     for (int i = 0; i < 2; ++i) EXPECT_EQ(send(name, png, right), "");
     EXPECT_EQ(service->Answer({.method = "GET", .path = path + name}).body, png);
     EXPECT_EQ(Files::List(folder + "/letters").size(), 1u);

@@ -57,8 +57,7 @@ void Teams::AddChat() {
     service.On(GetTeamChat, [this](Asked& asked, const GetTeamChatParameters& wanted) {
         const std::string me = OwnProfile(service, asked).Id;
         const Team team = Own(me);
-        life->GoOn(team.id, asked.now);
-        NoteSeen(me, asked.now);
+        CatchUp(me, asked.now);
 
         // Each face once: it is drawn beside many words.
         std::map<std::string, std::optional<ProfileDTO>> people;
@@ -79,7 +78,7 @@ void Teams::AddChat() {
                 result.Messages.back().Sender = person(row.Text(2));
             },
             team.id, last ? std::stoll(*last) : 0);
-        for (auto& plea : PleasOf(team.id, asked.now)) {
+        for (auto& plea : PleasFor(me, team.id, asked.now)) {
             const auto received = HelpsFor(plea, me, asked.now);
             if (plea.tiers.empty())
                 result.LifeRequests.push_back(
@@ -107,7 +106,7 @@ void Teams::AddChat() {
         const auto lately = file.Find("SELECT count(*) FROM message WHERE sender = ? AND type = 'text' AND time > ?",
                                       me, asked.now - 60);
         if (std::stoi(*lately) >= mostAMinute) throw Refusal(ReturnCode::ValidationError, "Too many messages");
-        life->GoOn(team.id, asked.now);
+        CatchUp(me, asked.now);
         Say(team.id, me, "text", text, service.clock.Now());
         life->Heard(team.id, me, text, asked.now);
         return NullResult();
@@ -117,19 +116,36 @@ void Teams::AddChat() {
 // ---- Help ----
 
 constexpr int64_t longestForLives = oneDay;
-constexpr int64_t longestForBoosters = 3 * oneDay;  // he may not come back before
+constexpr int64_t longestForBoosters = 3 * oneDay;
+
+static constexpr std::string_view openPleas =
+    "SELECT id, team, profile, amount, items, tiers, time FROM plea WHERE isOpen AND ";
+static Plea ReadPlea(const Row& row) {
+    return {row.Text(0), row.Text(1),
+            row.Text(2), static_cast<int>(row.Int(3)),
+            row.Text(4), JsonSerializer::FromJson<std::vector<RequestTierBoosterDTO>>(Json::Parse(row.Text(5))),
+            row.Int(6)};
+}
 
 std::vector<Plea> Teams::PleasOf(const std::string& team, int64_t now) const {
     std::vector<Plea> pleas;
     file.Each(
-        "SELECT id, profile, amount, items, tiers, time FROM plea WHERE team = ? AND isOpen AND time > "
-        "? - iif(tiers = '[]', ?, ?) ORDER BY time",
+        std::string(openPleas) + "team = ? AND time > ? - iif(tiers = '[]', ?, ?) ORDER BY time",
+        [&](const Row& row) { pleas.push_back(ReadPlea(row)); }, team, now, longestForLives, longestForBoosters);
+    return pleas;
+}
+
+std::vector<Plea> Teams::PleasFor(const std::string& viewer, const std::string& team, int64_t now) const {
+    std::vector<Plea> pleas;
+    file.Each(
+        std::string(openPleas) + "team = ? AND profile = ? AND tiers != '[]' AND time <= ? ORDER BY time",
         [&](const Row& row) {
-            pleas.push_back({row.Text(0), team, row.Text(1), static_cast<int>(row.Int(2)), row.Text(3),
-                             JsonSerializer::FromJson<std::vector<RequestTierBoosterDTO>>(Json::Parse(row.Text(4))),
-                             row.Int(5)});
+            Plea plea = ReadPlea(row);
+            if (std::cmp_greater_equal(HelpsFor(plea, viewer, now).size(), plea.tiers.front().Helps))
+                pleas.push_back(std::move(plea));
         },
-        team, now, longestForLives, longestForBoosters);
+        team, viewer, now - longestForBoosters);
+    for (auto& plea : PleasOf(team, now)) pleas.push_back(std::move(plea));
     return pleas;
 }
 
@@ -263,7 +279,7 @@ void Teams::AddBoosterHelp() {
     service.On(
         ClaimTierBoostersInTeam, IfLost::UntilHeard, [this](Asked& asked, const BoostersRequestParameters& wanted) {
             const std::string me = OwnProfile(service, asked).Id;
-            for (auto& plea : PleasOf(Own(me).id, asked.now)) {
+            for (auto& plea : PleasFor(me, Own(me).id, asked.now)) {
                 if (plea.id != wanted.InventoryItemRequestId || plea.profile != me || plea.tiers.empty()) continue;
                 const int helps = static_cast<int>(HelpsFor(plea, me, asked.now).size());
                 if (helps < plea.tiers.front().Helps)

@@ -158,7 +158,10 @@ void TeamLife::GoOn(const std::string& id, int64_t now) {
         teams.file.Do("DELETE FROM deed WHERE id = ?", next->id);
         Do(id, *next);
     }
-    if (now / oneDay != team->livedUntil / oneDay) teams.ForgetOldPleas(id, now);
+    if (now / oneDay == team->livedUntil / oneDay) return;
+    teams.ForgetOldPleas(id, now);
+    teams.ForgetOldRequests(id, now);
+    teams.ReplaceLostOwner(id, now);
 }
 
 // ---- What they do ----
@@ -173,10 +176,12 @@ bool TeamLife::IsWelcome(const Team& team, const Deed& deed) const {
 
 // Or he asks to be let in: its owner may have closed or opened it since this was planned.
 void TeamLife::Join(const Team& team, const Deed& deed) {
-    const bool hasRoom = teams.CountMembers(team.id) < backend::mostTeamMembers - 2;
+    constexpr int leavesForFriends = 15, leavesForOne = 2;
+    const int free = OtherPlayer::OfProfile(team.owner) ? leavesForOne : leavesForFriends;
+    const bool hasRoom = teams.CountMembers(team.id) < backend::mostTeamMembers - free;
     if (teams.TeamOf(deed.who) || !IsWelcome(team, deed) || !hasRoom) return;
     if (team.isClosed) {
-        teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", teams.service.NewId(), team.id, deed.who, deed.time);
+        teams.Keep({team.id, deed.who, "", deed.time});
         Knocked(team, deed.who, deed.time);
         return;
     }
@@ -185,11 +190,11 @@ void TeamLife::Join(const Team& team, const Deed& deed) {
     for (auto& plea : teams.PleasOf(team.id, deed.time)) Plan(team.id, deed.time + 20, "help", deed.who, plea.id);
 }
 
-// He was invited.
+// He was invited. Nobody leaves a team that he leads, nor a friend who plays.
 void TeamLife::Consider(const Team& team, const Deed& deed) {
     teams.file.Do("DELETE FROM knock WHERE team = ? AND profile = ? AND inviter != ''", team.id, deed.who);
     const auto his = teams.TeamOf(deed.who);
-    const bool isFree = !his || (his->id != team.id && his->owner != deed.who);  // nobody leaves a team that he leads
+    const bool isFree = !his || (his->id != team.id && his->owner != deed.who && !teams.HasPlayers(his->id));
     if (!isFree || !IsWelcome(team, deed) || Draw(team.id + deed.who) % 3 == 0) return;
     if (teams.CountMembers(team.id) >= backend::mostTeamMembers) return;
     teams.Leave(deed.who, deed.time);
@@ -360,8 +365,7 @@ void TeamLife::Invite(const backend::ProfileDTO& profile, int64_t now) {
                                            LevelOf(profile), now / pause)
                                      .value_or(""));
     if (team && !teams.IsShutOut(profile.Id, team->id, now) && teams.CountMembers(team->id) < backend::mostTeamMembers)
-        teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, ?, ?)", teams.service.NewId(), team->id, profile.Id,
-                      team->owner, now);
+        teams.Keep({team->id, profile.Id, team->owner, now});
 }
 
 }  // namespace service

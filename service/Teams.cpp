@@ -26,10 +26,12 @@ static constexpr const char* tables[] = {
     "CREATE INDEX IF NOT EXISTS entryProfile ON entry (profile, time)",
     "CREATE TABLE IF NOT EXISTS removal (team TEXT, profile TEXT, time INTEGER, PRIMARY KEY (team, profile)) WITHOUT "
     "ROWID",
+    "CREATE INDEX IF NOT EXISTS removalProfile ON removal (profile)",
     // Somebody asks to be let in, or is invited.
     "CREATE TABLE IF NOT EXISTS knock (id TEXT PRIMARY KEY, team TEXT, profile TEXT, inviter TEXT, time INTEGER)",
     "CREATE INDEX IF NOT EXISTS knockTeam ON knock (team)",
     "CREATE INDEX IF NOT EXISTS knockProfile ON knock (profile)",
+    "CREATE INDEX IF NOT EXISTS knockInviter ON knock (inviter)",
     // By which of these a member has come in.
     "CREATE TABLE IF NOT EXISTS admitted (profile TEXT PRIMARY KEY, knock TEXT) WITHOUT ROWID",
     "CREATE TABLE IF NOT EXISTS declined (profile TEXT PRIMARY KEY, time INTEGER) WITHOUT ROWID",  // an invitation
@@ -49,15 +51,19 @@ static constexpr const char* tables[] = {
     "CREATE INDEX IF NOT EXISTS giftTeam ON gift (team, time)",
     "CREATE INDEX IF NOT EXISTS giftProfile ON gift (profile, time)",
     "CREATE TABLE IF NOT EXISTS taken (gift TEXT, profile TEXT, PRIMARY KEY (gift, profile)) WITHOUT ROWID",
+    "CREATE INDEX IF NOT EXISTS takenProfile ON taken (profile)",
     // Help with a level, and who has tried it.
     "CREATE TABLE IF NOT EXISTS hardLevel (id TEXT PRIMARY KEY, team TEXT, profile TEXT, levels TEXT, level INTEGER, "
     "attempts INTEGER, time INTEGER, isClaimed INTEGER)",
     "CREATE INDEX IF NOT EXISTS hardLevelTeam ON hardLevel (team, isClaimed)",
+    "CREATE INDEX IF NOT EXISTS hardLevelProfile ON hardLevel (profile)",
     "CREATE TABLE IF NOT EXISTS attempt (hardLevel TEXT, profile TEXT, hasPassed INTEGER, time INTEGER, PRIMARY KEY "
     "(hardLevel, profile)) WITHOUT ROWID"};
 
 Teams::Teams(Service& service) : file(service.file), service(service) {
     for (auto* table : tables) file.Do(table);
+    if (!file.Find("SELECT name FROM pragma_table_info('knock') WHERE name = 'senderSince'"))
+        file.Do("ALTER TABLE knock ADD COLUMN senderSince INTEGER DEFAULT 0");
     life = std::make_unique<TeamLife>(*this);
     AddEndpoints();
     AddMembership();
@@ -75,7 +81,7 @@ Teams::Teams(Service& service) : file(service.file), service(service) {
 Teams::~Teams() = default;
 
 static constexpr std::string_view columns =
-    "SELECT id, number, name, description, banner, isClosed, level, owner, country, settings, lived FROM team ";
+    "SELECT id, number, name, description, banner, isClosed, level, owner, country, lived FROM team ";
 
 static Team ReadTeam(const Row& row) {
     return {.id = row.Text(0),
@@ -87,8 +93,7 @@ static Team ReadTeam(const Row& row) {
             .country = row.Text(8),
             .isClosed = row.Int(5) != 0,
             .requiredLevel = static_cast<int>(row.Int(6)),
-            .settings = Json::Parse(row.Text(9)),
-            .livedUntil = row.Int(10)};
+            .livedUntil = row.Int(9)};
 }
 
 std::optional<Team> Teams::Find(const std::string& id) const {
@@ -112,12 +117,13 @@ std::vector<TeamMember> Teams::MembersOf(const std::string& team) const {
     const int64_t now = static_cast<int64_t>(service.clock.Now()), week = WeekOf(now);
     std::vector<TeamMember> members;
     file.Each(
-        "SELECT profile, seen, (SELECT count(*) FROM help WHERE sender = profile AND time >= ?) FROM member "
+        "SELECT profile, seen, since, (SELECT count(*) FROM help WHERE sender = profile AND time >= ?) FROM member "
         "WHERE team = ? ORDER BY since, profile",
         [&](const Row& row) {
             const auto other = OtherPlayer::OfProfile(row.Text(0));
-            const int counted = static_cast<int>(row.Int(2));
-            members.push_back({row.Text(0), other ? std::max(counted, other->Helps(week, now)) : counted, row.Int(1)});
+            const int counted = static_cast<int>(row.Int(3));
+            members.push_back(
+                {row.Text(0), other ? std::max(counted, other->Helps(week, now)) : counted, row.Int(1), row.Int(2)});
         },
         week, team);
     return members;
@@ -125,6 +131,11 @@ std::vector<TeamMember> Teams::MembersOf(const std::string& team) const {
 
 int Teams::CountMembers(const std::string& team) const {
     return std::stoi(*file.Find("SELECT count(*) FROM member WHERE team = ?", team));
+}
+
+bool Teams::HasPlayers(const std::string& team) const {
+    return file.Find("SELECT profile FROM member WHERE team = ? AND profile NOT LIKE 'other-%' LIMIT 1", team)
+        .has_value();
 }
 
 Json Teams::Configured(const std::string& module) const {
@@ -194,19 +205,34 @@ void Teams::Enter(const std::string& team, const std::string& profile, int64_t n
     file.Do("INSERT INTO entry VALUES (?, ?)", profile, now);
     file.Do("DELETE FROM knock WHERE profile = ?", profile);
     Say(team, profile, "system", "profile-added", static_cast<double>(now));
-    const bool isFull = others + 1 == mostTeamMembers;                // nobody is to find it any more
-    if (isFull || !OtherPlayer::OfProfile(profile)) ranking.clear();  // who plays looks for himself there
+    const bool isFull = others + 1 == mostTeamMembers;                     // nobody is to find it any more
+    if (isFull || !OtherPlayer::OfProfile(profile)) changed.insert(team);  // who plays looks for himself there
+}
+
+// While the team has lived on, its owner may have done so already.
+void Teams::LetIn(const std::string& team, const std::string& profile, int64_t now) {
+    if (const auto his = TeamOf(profile); his && his->id == team) return;
+    Enter(team, profile, now);
+    life->Joined(team, profile, now);
 }
 
 void Teams::Admit(const std::string& team, const std::string& profile, const std::string& knock, int64_t now) {
-    Enter(team, profile, now);
+    LetIn(team, profile, now);
     file.Do("INSERT OR REPLACE INTO admitted VALUES (?, ?)", profile, knock);
-    life->Joined(team, profile, now);
 }
 
 bool Teams::HasAdmitted(const std::string& team, const std::string& knock) const {
     return file.Find("SELECT knock FROM member JOIN admitted USING (profile) WHERE team = ? AND knock = ?", team, knock)
         .has_value();
+}
+
+static constexpr int64_t lately = 14 * oneDay;
+
+// Or plays, and doesn't look at his team.
+int64_t Teams::LastThere(const TeamMember& member, int64_t now) const {
+    const auto profile = FindProfile(service.records, member.profile, now);
+    const auto active = engine::DateTime::ParseAny(profile ? profile->LastActiveAt : "");
+    return std::max(member.seen, active ? static_cast<int64_t>(active->ToUnix()) : 0);
 }
 
 void Teams::Leave(const std::string& profile, int64_t now) {
@@ -219,18 +245,34 @@ void Teams::Leave(const std::string& profile, int64_t now) {
     file.Do("DELETE FROM knock WHERE inviter = ?", profile);  // he no longer speaks for this team
     Say(team->id, profile, "system", "profile-removed", static_cast<double>(now));
     life->Left(team->id, profile, now);
-    if (!OtherPlayer::OfProfile(profile)) ranking.clear();
+    if (!OtherPlayer::OfProfile(profile)) changed.insert(team->id);
     const auto members = MembersOf(team->id);
     if (members.empty()) {
         for (const char* table : {"message", "plea", "knock", "gift", "removal", "hardLevel", "deed"})
             file.Do(fmt::format("DELETE FROM {} WHERE team = ?", table), team->id);
         file.Do("DELETE FROM team WHERE id = ?", team->id);
     } else if (team->owner == profile) {
-        const auto mayLead = [](const TeamMember& member) {
-            return std::pair(!OtherPlayer::OfProfile(member.profile), member.helps);
+        constexpr int64_t notLongAgo = 60 * oneDay;
+        const auto mayLead = [&](const TeamMember& member) {
+            if (OtherPlayer::OfProfile(member.profile)) return std::pair(1, member.helps);
+            const int64_t away = now - LastThere(member, now);  // who has given up the game lets nobody in
+            return std::pair(away <= lately ? 3 : away <= notLongAgo ? 2 : 0, member.helps);
         };
         HandOver(team->id, std::ranges::max_element(members, {}, mayLead)->profile, now);
     }
+}
+
+// She has lost her phone, or has given up the game: a friend goes on, who is there, and came first.
+void Teams::ReplaceLostOwner(const std::string& id, int64_t now) {
+    constexpr int64_t patience = 21 * oneDay;
+    const Team team = Wanted(id);
+    const auto members = MembersOf(id);
+    const auto owner = std::ranges::find(members, team.owner, &TeamMember::profile);
+    if (owner == members.end() || OtherPlayer::OfProfile(team.owner) || LastThere(*owner, now) > now - patience) return;
+    const auto heir = std::ranges::find_if(members, [&](auto& member) {
+        return !OtherPlayer::OfProfile(member.profile) && LastThere(member, now) >= now - lately;
+    });
+    if (heir != members.end()) HandOver(id, heir->profile, now);
 }
 
 // Whoever has asked to be let in need not ask again.
@@ -262,6 +304,7 @@ bool Teams::IsShutOut(const std::string& profile, const std::string& team, int64
 }
 
 void Teams::CatchUp(const std::string& profile, int64_t now) {
+    NoteSeen(profile, now);  // first, or else a day that ends now takes his team from him
     if (const auto team = TeamOf(profile)) return life->GoOn(team->id, now);
     std::vector<std::string> asked;  // a few each time: he may have asked everywhere
     file.Each(
@@ -301,17 +344,27 @@ TeamDTO Teams::Describe(const Team& team, int64_t now, bool withMembers) const {
                  .Banner = team.banner,
                  .RequiredLevel = team.requiredLevel,
                  .Owner = team.owner,
-                 .Country = team.country,
-                 .Settings = team.settings};
+                 .Country = team.country};
     for (auto& member : MembersOf(team.id)) {
         TeamUserDTO user = Describe(member, now);
         ++told.MembersCount;
-        told.Score += user.Score;
+        // Whoever brings many phones is not the best at once.
+        if (member.since <= now - oneDay || member.profile == team.owner) told.Score += user.Score;
         told.Helps += user.Helps;
         told.LastActiveAt = std::max(told.LastActiveAt, user.LastActiveAt);
         if (withMembers) told.Members.push_back(std::move(user));
     }
     return told;
+}
+
+Json Teams::SettingsOf(const std::string& team) const {
+    return Json::Parse(file.Find("SELECT settings FROM team WHERE id = ?", team).value_or("{}"));
+}
+
+GetTeamResult Teams::DescribeAll(const Team& team, int64_t now) const {
+    TeamDTO told = Describe(team, now, true);
+    told.Settings = SettingsOf(team.id);
+    return {std::move(told)};
 }
 
 // ---- Founding and leading one ----
@@ -350,7 +403,11 @@ static void Check(TeamSettingsDTO& wanted, const Json& rules, const std::string&
 void Teams::AddEndpoints() {
     service.On(CreateTeam, [this](Asked& asked, const CreateTeamParameters& wanted) {
         const ProfileDTO me = OwnProfile(service, asked);
-        if (TeamOf(me.Id)) throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
+        if (const auto his = TeamOf(me.Id)) {
+            const bool isIt = his->owner == me.Id && his->name == foundation::Trim(wanted.Team.Name);
+            if (isIt) return CreateTeamResult{CreatedDTO{his->id}};  // he hasn't heard of it
+            throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
+        }
         TeamSettingsDTO settings = wanted.Team;
         Check(settings, Configured("Teams"));
         const std::string team = Found(me.Id, settings, me.Country, asked.now);
@@ -365,13 +422,13 @@ void Teams::AddEndpoints() {
         file.Do("UPDATE team SET name = ?, description = ?, banner = ?, isClosed = ?, level = ? WHERE id = ?",
                 settings.Name, settings.Description, settings.Banner, settings.Type == "closed", settings.RequiredLevel,
                 team.id);
-        ranking.clear();
+        changed.insert(team.id);
         return NullResult();
     });
     service.On(PatchTeamSettings, [this](Asked& asked, const PatchTeamSettingsParameters& wanted) {
         constexpr size_t mostBytes = 10'000;
         const Team team = Owned(OwnProfile(service, asked).Id);
-        Json settings = team.settings;
+        Json settings = SettingsOf(team.id);
         for (auto& [name, value] : wanted.Set.Entries()) settings[name] = value;
         for (auto& [name, _] : wanted.Unset.Entries()) settings.Erase(name);
         const std::string text = settings.Write();
@@ -414,12 +471,12 @@ void Teams::AddMembership() {
         if (!team) return GetTeamResult();
         if (wanted.Fields == std::vector<std::string>{"_id"}) return GetTeamResult{TeamDTO{.Id = team->id}};
         // Another team stays as it was in the list that its card was opened from.
-        if (isOwn) life->GoOn(team->id, asked.now);
-        return GetTeamResult{Describe(Wanted(team->id), asked.now, true)};
+        if (isOwn) CatchUp(me, asked.now);
+        return DescribeAll(Wanted(team->id), asked.now);
     });
     service.On(GetTeamByMember, [this](Asked& asked, const GetTeamByMemberParameters& wanted) {
         const auto team = TeamOf(wanted.ProfileId);
-        return team ? GetTeamResult{Describe(*team, asked.now, true)} : GetTeamResult();
+        return team ? DescribeAll(*team, asked.now) : GetTeamResult();
     });
     service.On(JoinTeam, [this](Asked& asked, const TeamIdParameters& wanted) {
         const ProfileDTO me = OwnProfile(service, asked);
@@ -428,8 +485,7 @@ void Teams::AddMembership() {
         if (team.isClosed) throw Refusal(ReturnCode::NotAllowedOperation, "The owner must let him in");
         MayEnter(me, team, asked.now);
         life->GoOn(team.id, asked.now);
-        Enter(team.id, me.Id, asked.now);
-        life->Joined(team.id, me.Id, asked.now);
+        LetIn(team.id, me.Id, asked.now);
         return NullResult();
     });
     service.On(LeaveTeam, [this](Asked& asked, const NullParameters&) {
@@ -440,11 +496,11 @@ void Teams::AddMembership() {
         const ProfileDTO me = OwnProfile(service, asked);
         const Team team = Wanted(wanted.TeamId);
         MayEnter(me, team, asked.now);
+        ForgetOldRequests(team.id, asked.now);
         if (file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter = ''", team.id, me.Id))
             throw Refusal(ReturnCode::NotAllowedOperation, askedBefore);
-        const std::string id = service.NewId();
         service.records.NoteChange("Member", me.Id);
-        file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", id, team.id, me.Id, asked.now);
+        Keep({team.id, me.Id, "", asked.now, BeginningOf(service.records, asked).time});
         life->Knocked(team, me.Id, asked.now);
         return NullResult();
     });
@@ -452,8 +508,39 @@ void Teams::AddMembership() {
 
 // ---- Being let in, and being invited ----
 
-// The next ones come when these are answered.
-static constexpr int mostRequestsTold = 50, mostInvitesTold = 20;
+static constexpr int64_t aMonth = 30 * oneDay;  // some never look
+
+void Teams::Keep(Knock knock) {
+    file.Do("INSERT INTO knock (id, team, profile, inviter, time, senderSince) VALUES (?, ?, ?, ?, ?, ?)",
+            service.NewId(), knock.team, knock.profile, knock.inviter, knock.time, knock.senderSince);
+}
+
+void Teams::ForgetOldRequests(const std::string& team, int64_t now) {
+    file.Do("DELETE FROM knock WHERE team = ? AND inviter = '' AND time <= ?", team, now - aMonth);
+}
+
+// As many from those who had played for a day as from all others: phones that are made to ask hide no friend. The next ones
+// come when these are answered.
+std::vector<Knock> Teams::Newest(std::string_view condition, const std::string& whose, int most) const {
+    std::vector<Knock> newest;
+    file.Each(
+        fmt::format(
+            "SELECT team, profile, inviter, time, senderSince, id FROM (SELECT *, row_number() OVER (PARTITION BY "
+            "senderSince > time - 86400 ORDER BY time DESC) AS place FROM knock WHERE {}) WHERE place <= ? "
+            "ORDER BY time",
+            condition),
+        [&](const Row& row) {
+            newest.push_back({row.Text(0), row.Text(1), row.Text(2), row.Int(3), row.Int(4), row.Text(5)});
+        },
+        whose, most / 2);
+    return newest;
+}
+std::vector<Knock> Teams::RequestsTo(const std::string& team) const {
+    return Newest("team = ? AND inviter = ''", team, 50);
+}
+std::vector<Knock> Teams::InvitationsOf(const std::string& profile) const {
+    return Newest("profile = ? AND inviter != ''", profile, 20);
+}
 
 void Teams::AddJoinRequests() {
     service.On(GetJoinTeamRequests, [this](Asked& asked, const NullParameters&) {
@@ -461,13 +548,9 @@ void Teams::AddJoinRequests() {
         const std::string me = OwnProfile(service, asked).Id;
         const auto team = TeamOf(me);
         if (!team || team->owner != me) return result;
-        file.Each(
-            "SELECT id, time, profile FROM knock WHERE team = ? AND inviter = '' ORDER BY time LIMIT ?",
-            [&](const Row& row) {
-                result.JoinRequests.push_back(
-                    {row.Text(0), TimeText(row.Number(1)), FindProfile(service.records, row.Text(2), asked.now)});
-            },
-            team->id, mostRequestsTold);
+        for (auto& request : RequestsTo(team->id))
+            result.JoinRequests.push_back({request.id, TimeText(static_cast<double>(request.time)),
+                                           FindProfile(service.records, request.profile, asked.now)});
         return result;
     });
     auto takeKnock = [this](const Team& team, const std::string& id) {
@@ -505,13 +588,11 @@ void Teams::AddInviting() {
         if (file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter != ''", team.id, friendly->Id))
             return NullResult();
         constexpr int mostOpen = 50;
-        constexpr int64_t longest = 30 * oneDay;  // some never look
-        file.Do("DELETE FROM knock WHERE team = ? AND inviter = ? AND time <= ?", team.id, me, asked.now - longest);
+        file.Do("DELETE FROM knock WHERE team = ? AND inviter = ? AND time <= ?", team.id, me, asked.now - aMonth);
         const auto open = file.Find("SELECT count(*) FROM knock WHERE team = ? AND inviter = ?", team.id, me);
         if (std::stoi(*open) >= mostOpen) throw Refusal(ReturnCode::NotAllowedOperation, invitedMany);
-        const std::string id = service.NewId();
         service.records.NoteChange("Invitation", friendly->Id);
-        file.Do("INSERT INTO knock VALUES (?, ?, ?, ?, ?)", id, team.id, friendly->Id, me, asked.now);
+        Keep({team.id, friendly->Id, me, asked.now, BeginningOf(service.records, asked).time});
         life->Invited(team.id, friendly->Id, asked.now);
         return NullResult();
     });
@@ -522,15 +603,11 @@ void Teams::AddInvitations() {
         GetTeamInvitesResult result;
         const ProfileDTO me = OwnProfile(service, asked);
         life->Invite(me, asked.now);
-        file.Each(
-            "SELECT id, time, inviter, team FROM knock WHERE profile = ? AND inviter != '' ORDER BY time LIMIT ?",
-            [&](const Row& row) {
-                if (const auto team = Find(row.Text(3)))
-                    result.Invites.push_back({row.Text(0), TimeText(row.Number(1)),
-                                              FindProfile(service.records, row.Text(2), asked.now),
-                                              Describe(*team, asked.now, false)});
-            },
-            me.Id, mostInvitesTold);
+        for (auto& invitation : InvitationsOf(me.Id))
+            if (const auto team = Find(invitation.team))
+                result.Invites.push_back({invitation.id, TimeText(static_cast<double>(invitation.time)),
+                                          FindProfile(service.records, invitation.inviter, asked.now),
+                                          Describe(*team, asked.now, false)});
         return result;
     });
     auto takeInvite = [this](const std::string& me, const std::string& id) {
@@ -566,40 +643,50 @@ void Teams::AddInboxCount() {
         life->Invite(me, asked.now);
         const auto since = engine::DateTime::ParseAny(wanted.LastReceivedInboxTimestamp.value_or(""));
         const int64_t time = since ? static_cast<int64_t>(since->ToUnix()) : 0;
+        CatchUp(me.Id, asked.now);
         const auto team = TeamOf(me.Id);
-        if (team) life->GoOn(team->id, asked.now);
-        auto count = [&](const char* where, const std::string& whose, int most) {
-            return std::stoi(*file.Find(
-                fmt::format(
-                    "SELECT count(*) FROM (SELECT time FROM knock WHERE {} ORDER BY time LIMIT ?) WHERE time > ?",
-                    where),
-                whose, most, time));
+        const auto count = [time](const std::vector<Knock>& all) {
+            return static_cast<int>(std::ranges::count_if(all, [&](auto& knock) { return knock.time > time; }));
         };
         return TeamInboxGetNewCountResult{
-            .Invites = count("profile = ? AND inviter != ''", me.Id, mostInvitesTold),
-            .JoinRequests =
-                team && team->owner == me.Id ? count("team = ? AND inviter = ''", team->id, mostRequestsTold) : 0};
+            .Invites = count(InvitationsOf(me.Id)),
+            .JoinRequests = team && team->owner == me.Id ? count(RequestsTo(team->id)) : 0};
     });
 }
 
 // ---- Searches and rankings ----
 
-// Of all teams there are, and so worked out once a minute, or when somebody who plays has changed it.
+void Teams::Rank(const std::string& id, int64_t now) {
+    std::erase_if(ranking, [&](auto& one) { return one.team.Id == id; });
+    const auto team = Find(id);
+    if (!team) return;
+    TeamDTO told = Describe(*team, now, true);
+    auto members = std::exchange(told.Members, {});
+    ranking.push_back({std::move(told), std::move(members), now});
+}
+
+// Of all teams there are. Each is looked at anew once a minute, or when somebody who plays has changed it; but of hundreds only
+// some at a time, since all others wait meanwhile.
 const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
-    if (now >= rankedAt && now < rankedAt + 60 && !ranking.empty()) return ranking;
-    rankedAt = now;
-    ranking.clear();
-    // Only a few live on each time: a day of all teams at once would take a second or two.
-    std::vector<std::string> longUnseen;
-    file.Each("SELECT id FROM team ORDER BY lived LIMIT 3", [&](const Row& row) { longUnseen.push_back(row.Text(0)); });
-    for (auto& team : longUnseen) life->GoOn(team, now);
-    std::vector<Team> teams;
-    file.Each(columns, [&](const Row& row) { teams.push_back(ReadTeam(row)); });
-    for (auto& team : teams) {
-        TeamDTO told = Describe(team, now, true);
-        auto members = std::exchange(told.Members, {});
-        ranking.push_back({std::move(told), std::move(members)});
+    constexpr size_t mostAtOnce = 64;
+    const auto isOld = [now](int64_t time) { return now < time || now >= time + 60; };
+    if (isOld(rankedAt)) {
+        rankedAt = now;
+        // Only a few live on each time: a day of all teams at once would take a second or two.
+        std::vector<std::string> longUnseen;
+        file.Each("SELECT id FROM team ORDER BY lived LIMIT 3",
+                  [&](const Row& row) { longUnseen.push_back(row.Text(0)); });
+        for (auto& team : longUnseen) life->GoOn(team, now);
     }
+    std::set<std::string> due = std::exchange(changed, {});
+    if (ranking.empty()) file.Each("SELECT id FROM team", [&](const Row& row) { due.insert(row.Text(0)); });
+    std::vector<std::pair<int64_t, std::string>> old;
+    for (auto& one : ranking)
+        if (isOld(one.time)) old.emplace_back(one.time, one.team.Id);
+    std::ranges::sort(old);
+    for (auto& [time, team] : old | std::views::take(mostAtOnce)) due.insert(team);
+    if (due.empty()) return ranking;
+    for (auto& team : due) Rank(team, now);
     std::ranges::stable_sort(ranking, std::greater(), [](auto& one) { return one.team.Score; });
     return ranking;
 }

@@ -21,14 +21,21 @@ struct Team {
     std::string name, description, banner, owner, country;
     bool isClosed = false;
     int requiredLevel = 0;
-    Json settings;
     int64_t livedUntil = 0;  // what its members have done since is not worked out yet
 };
 
 struct TeamMember {
     std::string profile;
     int helps = 0;  // this week
-    int64_t seen = 0;
+    int64_t seen = 0, since = 0;
+};
+
+// Somebody asks to be let in, or is invited: then there is an inviter.
+struct Knock {
+    std::string team, profile, inviter;
+    int64_t time = 0;
+    int64_t senderSince = 0;  // when who has sent it began to play
+    std::string id = {};
 };
 
 // Somebody asks for help: for lives if there are no tiers.
@@ -51,23 +58,28 @@ public:
     std::optional<Team> TeamOf(const std::string& profile) const;
     std::vector<TeamMember> MembersOf(const std::string& team) const;
     int CountMembers(const std::string& team) const;
+    bool HasPlayers(const std::string& team) const;  // and not only members whom nobody plays
 
     std::string Found(const std::string& owner, const backend::TeamSettingsDTO& settings, const std::string& country,
                       int64_t now);
     void Enter(const std::string& team, const std::string& profile, int64_t now);  // refuses if it is full
-    // An owner leaves his team to somebody who plays, if there is one, and to who has helped most; the last one leaves none
-    // behind.
+    // An owner leaves his team to a friend who was there lately, if there is one; the last one leaves none behind.
     void Leave(const std::string& profile, int64_t now);
-    void Remove(const std::string& profile, int64_t now);  // he can't come back for a week
+    void ReplaceLostOwner(const std::string& team, int64_t now);  // who plays, but hasn't been there for weeks
+    void Remove(const std::string& profile, int64_t now);         // he can't come back for a week
     bool IsShutOut(const std::string& profile, const std::string& team, int64_t now) const;
     void Forget(const std::string& profile);  // and all that he has said
-    // With what his friends have done, such as sending lives; or with who has let him in.
+    void Keep(Knock knock);
+    void ForgetOldRequests(const std::string& team, int64_t now);  // to be let in: he may ask again
+    // He is there, and meets what his friends have done, such as sending lives; or who has let him in.
     void CatchUp(const std::string& profile, int64_t now);
 
     void Say(const std::string& team, const std::string& sender, std::string_view type, std::string_view text,
              double time);
     void NoteSeen(const std::string& profile, int64_t now);                 // whoever talks and helps is there
     std::vector<Plea> PleasOf(const std::string& team, int64_t now) const;  // that are open then, the oldest first
+    // And his own for boosters that friends have earned him: he may come back after days.
+    std::vector<Plea> PleasFor(const std::string& viewer, const std::string& team, int64_t now) const;
     std::string Ask(const std::string& team, const std::string& profile, int amount, const std::string& items,
                     const std::vector<backend::RequestTierBoosterDTO>& tiers, int64_t now);
     void ForgetOldPleas(const std::string& team, int64_t now);  // and gifts
@@ -94,12 +106,20 @@ private:
     struct Ranked {
         backend::TeamDTO team;
         std::vector<backend::TeamUserDTO> members;
+        int64_t time = 0;  // when it was so
     };
     void ForgetOldWords(const std::string& team, const std::string& sender, int64_t now);
+    int64_t LastThere(const TeamMember& member, int64_t now) const;
     void HandOver(const std::string& team, const std::string& heir, int64_t now);
+    void LetIn(const std::string& team, const std::string& profile, int64_t now);
     void Admit(const std::string& team, const std::string& profile, const std::string& knock, int64_t now);
     // By this request or invitation somebody has come in, and he is still there: whoever said yes may not have heard it.
     bool HasAdmitted(const std::string& team, const std::string& knock) const;
+    // Those that he is told of, the oldest first.
+    std::vector<Knock> RequestsTo(const std::string& team) const;
+    std::vector<Knock> InvitationsOf(const std::string& profile) const;
+    std::vector<Knock> Newest(std::string_view condition, const std::string& whose, int most) const;
+
     void AddEndpoints();
     void AddMembership();
     void AddJoinRequests();
@@ -124,14 +144,18 @@ private:
     Plea Answer(Asked& asked, const std::string& plea, bool forLives);              // with the help of who asks
     backend::TeamUserDTO Describe(const TeamMember& member, int64_t now) const;
     backend::TeamDTO Describe(const Team& team, int64_t now, bool withMembers) const;
+    backend::GetTeamResult DescribeAll(const Team& team, int64_t now) const;  // also its free settings
+    Json SettingsOf(const std::string& team) const;
     std::vector<backend::LevelHelpRequestDTO> LevelHelpOf(const std::string& team, int64_t now) const;  // unclaimed
     std::vector<backend::TeamGiftDTO> GiftsFor(const std::string& profile, const std::string& team, int64_t now) const;
+    void Rank(const std::string& team, int64_t now);
     const std::vector<Ranked>& Ranking(int64_t now);
     Json Configured(const std::string& module) const;  // as the games have it now
     int64_t GiftsLast() const;                         // until they are gone, also for who has not had them
 
     const Json packaged = PackagedFiles("Configuration/configuration");  // what comes with the game
     std::vector<Ranked> ranking;                                         // the best first
+    std::set<std::string> changed;                                       // teams, since they were ranked
     int64_t rankedAt = 0;
     std::unique_ptr<TeamLife> life;
 };

@@ -46,11 +46,32 @@ TEST_F(TeamsTest, ATeamIsFoundAsSoonAsItIsThere) {
     EXPECT_TRUE(find().empty());
     const std::string team = Found(*ann);
     ASSERT_EQ(find().size(), 1u);
-    const int score = find()[0].Score;
     bob->Call(JoinTeam, {team});
-    EXPECT_GT(find()[0].Score, score);
+    EXPECT_EQ(find()[0].MembersCount, 2);
     ann->Call(UpdateTeam, {{.Name = "Night Owls", .Type = "closed", .Banner = "Bee"}});
     EXPECT_EQ(find()[0].Banner, "Bee");
+}
+
+TEST_F(TeamsTest, ManyNewPhonesAreNotTheBestTeam) {
+    auto ann = Player("Ann", 20);
+    const std::string team = Found(*ann);
+    for (int i = 1; i < mostTeamMembers; ++i)
+        EXPECT_TRUE(Player(fmt::format("Phone {}", i), 10'000)->Call(JoinTeam, {team}).WasSuccessful()) << i;
+    const auto best = [&] { return ann->Call(GetTeamLeaderboard).result.Teams.at(0); };
+    EXPECT_NE(best().Id, team);
+    EXPECT_EQ(ann->Call(GetTeam).result.Team->Score, 200) << "his own counts";
+    service->Travel(oneDay);
+    EXPECT_EQ(best().Id, team) << "those who stay are a team";
+}
+
+TEST_F(TeamsTest, WhatATeamKeepsBesidesComesWithItAlone) {
+    auto ann = Player("Ann");
+    const std::string team = Found(*ann);
+    EXPECT_TRUE(ann->Call(PatchTeamSettings, {Json::Object{{"cake", 3}}, {}}).WasSuccessful());
+    ann->Call(PatchTeamSettings, {Json::Object{{"bread", 1}}, {}});
+    EXPECT_EQ(ann->Call(GetTeam).result.Team->Settings["cake"].Int(), 3);
+    EXPECT_EQ(ann->Call(GetTeam, {.TeamId = team}).result.Team->Settings["bread"].Int(), 1);
+    EXPECT_FALSE(ann->Call(SearchTeam, {{.Name = "Night Owls"}}).result.Teams.at(0).Settings.Has("cake"));
 }
 
 TEST_F(TeamsTest, ATeamIsFoundHoweverAPhoneWritesItsName) {
@@ -315,6 +336,18 @@ TEST_F(TeamsTest, SomeWhoAreInvitedComeLater) {
     EXPECT_LT(count(), invited.size());
 }
 
+TEST_F(TeamsTest, NobodyIsInvitedAwayFromAFriend) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string team = OpenTeams(*ann)[0].Id;
+    ann->Call(JoinTeam, {team});
+    Found(*ben, "closed");
+    const int before = ann->Call(GetTeam).result.Team->MembersCount;
+    for (auto& member : ann->Call(GetTeam).result.Team->Members) ben->Call(CreateInviteToTeam, {member.Id});
+    service->Travel(3600);
+    EXPECT_EQ(ben->Call(GetTeam).result.Team->MembersCount, 1);
+    EXPECT_EQ(ann->Call(GetTeam).result.Team->MembersCount, before);
+}
+
 TEST_F(TeamsTest, WhoeverHasWonAllLevelsTalksOfTheGarden) {
     auto ann = Player("Ann");
     const std::string team = OpenTeams(*ann)[0].Id;
@@ -358,6 +391,82 @@ TEST_F(TeamsTest, AnOwnerLeavesHisTeamToAFriend) {
     EXPECT_EQ(ben->Call(GetTeam).result.Team->Owner, ids["Eve"]);
     EXPECT_TRUE(eve->Call(UpdateTeam, {{.Name = "Eve's Owls", .Type = "closed", .Banner = "Bee"}}).WasSuccessful());
     EXPECT_FALSE(kim->Call(JoinTeam, {team}).WasSuccessful());
+}
+
+TEST_F(TeamsTest, AnOwnerLeavesHisTeamToWhoIsStillThere) {
+    auto ann = Player("Ann"), ben = Player("Ben"), dan = Player("Dan"), eve = Player("Eve"), kim = Player("Kim");
+    const std::string team = Found(*ann, "closed"), tilda = "other-9031";
+    for (const std::string& who : {ids["Ben"], ids["Dan"], ids["Eve"], tilda, ids["Kim"]}) {
+        service->Travel(1);
+        service->teams->Enter(team, who, service->Now());
+    }
+    service->Travel(60 * oneDay);
+    dan->Call(UpdateProfile);  // he plays, and doesn't look at his team
+    service->Travel(20 * oneDay);
+    for (const char* name : {"Eve", "Kim"}) service->teams->NoteSeen(ids[name], service->Now());
+    service->Travel(7 * oneDay);
+    const auto leaves = [&](TestPhone& phone) {
+        EXPECT_TRUE(phone.Call(LeaveTeam).WasSuccessful());
+        return service->teams->Find(team)->owner;
+    };
+    EXPECT_EQ(leaves(*ann), ids["Eve"]) << "she came before Kim";
+    EXPECT_EQ(leaves(*eve), ids["Kim"]);
+    EXPECT_EQ(leaves(*kim), ids["Dan"]) << "not long ago";
+    EXPECT_EQ(leaves(*dan), tilda) << "Ben has given up the game";
+    service->teams->Leave(tilda, service->Now());
+    EXPECT_EQ(service->teams->Find(team)->owner, ids["Ben"]) << "there is nobody else";
+}
+
+TEST_F(TeamsTest, AFriendGoesOnWithTheTeamOfWhoIsGoneForWeeks) {
+    auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve"), kim = Player("Kim");
+    const std::string team = Found(*ann, "closed");
+    for (const char* name : {"Ben", "Eve"}) {
+        service->Travel(1);
+        service->teams->Enter(team, ids[name], service->Now());
+    }
+    const auto owner = [&] { return service->teams->Find(team)->owner; };
+    service->Travel(30 * oneDay);
+    ann->Call(GetInboxNewItemsCount);
+    EXPECT_EQ(owner(), ids["Ann"]) << "she was on holiday, and so were the others";
+    for (int day = 0; day < 22; ++day, service->Travel(oneDay)) {
+        if (day == 20) EXPECT_TRUE(kim->Call(AskToJoinTeam, {team}).WasSuccessful());
+        eve->Call(GetTeamChat);
+        EXPECT_EQ(owner(), ids[day < 21 ? "Ann" : "Eve"]) << day;
+    }
+    const auto requests = eve->Call(GetJoinTeamRequests).result.JoinRequests;
+    const auto hers = std::ranges::find(requests, ids["Kim"], [](auto& one) { return one.Profile->Id; });
+    ASSERT_NE(hers, requests.end());
+    EXPECT_TRUE(eve->Call(AcceptTeamJoinRequest, {hers->Id}).WasSuccessful());
+}
+
+TEST_F(TeamsTest, ANewTeamLeavesRoomForFriends) {
+    auto ann = Player("Ann");
+    const std::string team = Found(*ann);
+    service->Travel(2 * oneDay);
+    EXPECT_EQ(ann->Call(GetTeam).result.Team->MembersCount, 15);
+    for (int i = 0; i < 15; ++i)
+        EXPECT_TRUE(Player(fmt::format("Friend {}", i))->Call(JoinTeam, {team}).WasSuccessful()) << i;
+}
+
+TEST_F(TeamsTest, WhoComesComesOnceAlsoIfHeIsBeingLetIn) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string open = OpenTeams(*ann)[0].Id, closed = Found(*ben, "closed");
+    EXPECT_TRUE(ann->Call(AskToJoinTeam, {open}).WasSuccessful());
+    service->Travel(100);
+    EXPECT_TRUE(ann->Call(JoinTeam, {open}).WasSuccessful());
+    EXPECT_EQ(ann->Call(GetTeam).result.Team->Id, open);
+
+    ann->Call(LeaveTeam);
+    service->teams->Enter(closed, "other-9031", service->Now());
+    ben->Call(CreateInviteToTeam, {ids["Ann"]});
+    const std::string invitation = ann->Call(GetInvitesToTeam).result.Invites.at(0).Id;
+    EXPECT_TRUE(ann->Call(AskToJoinTeam, {closed}).WasSuccessful());
+    ben->Call(ChangeTeamOwner, {"other-9031"});
+    for (int i = 0; i < 2; ++i) {
+        service->Travel(700);
+        EXPECT_TRUE(ann->Call(AcceptInviteToTeam, {invitation}).WasSuccessful()) << i;
+    }
+    EXPECT_EQ(ann->Call(GetTeam).result.Team->Id, closed);
 }
 
 TEST_F(TeamsTest, WhoComesToANewTeamDoesSoAsItIsThen) {
@@ -426,6 +535,9 @@ TEST_F(TeamsTest, WhoIsWhereHeWantsToBeIsToldSo) {
         service->Travel(700);
     }
     EXPECT_EQ(eve->Call(JoinTeam, {other}).errorInfo, refusals::inTeam);
+    EXPECT_EQ(Found(*ann), team) << "he has founded it";
+    EXPECT_EQ(ann->Call(CreateTeam, {{.Name = "Early Birds", .Banner = "Bee"}}).errorInfo, refusals::inTeam);
+    EXPECT_EQ(eve->Call(CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}}).errorInfo, refusals::inTeam);
     for (int i = 0; i < 2; ++i, service->Travel(700)) EXPECT_TRUE(eve->Call(LeaveTeam).WasSuccessful()) << i;
     EXPECT_FALSE(eve->Call(GetTeam).result.Team);
 
@@ -527,15 +639,17 @@ TEST_F(TeamsTest, WhoComesBackAfterDaysHasTheLivesThatHeAskedFor) {
 }
 
 TEST_F(TeamsTest, BoostersAreClaimedOnce) {
-    auto ann = Player("Ann");
-    Found(*ann);
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string team = Found(*ann);
     const auto asked =
         ann->Call(RequestTierBoostersInTeam, {.Tiers = {{1, 15}, {40, 60}}, .Type = "BoosterBomb_Unlimited"});
     ASSERT_TRUE(asked.WasSuccessful()) << asked.errorInfo;
     const std::string id = asked.result.InventoryItemRequest->Id;
     EXPECT_FALSE(ann->Call(ClaimTierBoostersInTeam, {id}).WasSuccessful()) << "nobody has helped yet";
-    service->Travel(2 * oneDay);  // she was away
-    ann->Call(GetTeamChat);
+    ben->Call(JoinTeam, {team});
+    service->Travel(5 * oneDay);  // she was away
+    EXPECT_EQ(ann->Call(GetTeamChat).result.TierHelpRequests.at(0).Id, id);
+    for (auto& other : ben->Call(GetTeamChat).result.TierHelpRequests) EXPECT_NE(other.Id, id) << "it has ended";
     const auto claimed = ann->Call(ClaimTierBoostersInTeam, {id});
     ASSERT_TRUE(claimed.WasSuccessful()) << claimed.errorInfo;
     EXPECT_GE(claimed.result.InventoryItemRequest->ReceivedHelps, 1);
@@ -753,25 +867,47 @@ TEST_F(TeamsTest, NobodyIsFloodedWithLetters) {
         invited += ann->Call(CreateInviteToTeam, {fmt::format("other-{}", 100'000 + i)}).WasSuccessful();
     EXPECT_EQ(invited, 50);
 
-    for (int i = 0; i < 60; ++i) Player(fmt::format("Guest {}", i))->Call(AskToJoinTeam, {team});
-    const auto count = [&] { return ann->Call(GetInboxNewItemsCount).result.JoinRequests; };
-    const auto requests = ann->Call(GetJoinTeamRequests).result.JoinRequests;
-    EXPECT_EQ(requests.size(), 50u);
-    EXPECT_EQ(count(), 50);
-    for (auto& request : requests) ann->Call(RejectTeamJoinRequest, {request.Id});
-    EXPECT_EQ(count(), 10) << "the next ones come";
-
-    auto ben = Player("Ben");
-    for (int i = 0; i < 25; ++i) {
-        auto leader = Player(fmt::format("Leader {}", i));
-        Found(*leader, "closed");
-        EXPECT_TRUE(leader->Call(CreateInviteToTeam, {ids["Ben"]}).WasSuccessful());
-    }
-    EXPECT_EQ(ben->Call(GetInboxNewItemsCount).result.Invites, 20);
-    EXPECT_EQ(ben->Call(GetInvitesToTeam).result.Invites.size(), 20u);
-
     service->Travel(31 * oneDay);
     EXPECT_TRUE(ann->Call(CreateInviteToTeam, {"other-200000"}).WasSuccessful()) << "some never answer";
+}
+
+// Somebody lets hundreds of new phones ask, and invite.
+TEST_F(TeamsTest, StrangersWhoKnockHideNoFriend) {
+    auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve");
+    const std::string team = Found(*ann, "closed");
+    Found(*ben, "closed");
+    service->Travel(oneDay);
+    ann->Call(GetTeam);  // others have asked, too
+    const auto before = ann->Call(GetJoinTeamRequests).result.JoinRequests.size();
+    EXPECT_TRUE(eve->Call(AskToJoinTeam, {team}).WasSuccessful());
+    EXPECT_TRUE(ben->Call(CreateInviteToTeam, {ids["Eve"]}).WasSuccessful());
+    for (int i = 0; i < 40; ++i) Player(fmt::format("Stranger {}", i))->Call(AskToJoinTeam, {team});
+    for (int i = 0; i < 15; ++i) {
+        auto leader = Player(fmt::format("Leader {}", i));
+        Found(*leader, "closed");
+        EXPECT_TRUE(leader->Call(CreateInviteToTeam, {ids["Eve"]}).WasSuccessful());
+    }
+    const auto requests = ann->Call(GetJoinTeamRequests).result.JoinRequests;
+    const auto invitations = eve->Call(GetInvitesToTeam).result.Invites;
+    EXPECT_EQ(requests.size(), before + 26);
+    EXPECT_EQ(std::ranges::count(requests, ids["Eve"], [](auto& one) { return one.Profile->Id; }), 1);
+    EXPECT_EQ(invitations.size(), 11u);
+    EXPECT_EQ(std::ranges::count(invitations, ids["Ben"], [](auto& one) { return one.Inviter->Id; }), 1);
+    const auto count = [&] { return std::ssize(ann->Call(GetJoinTeamRequests).result.JoinRequests); };
+    EXPECT_EQ(ann->Call(GetInboxNewItemsCount).result.JoinRequests, count());
+    EXPECT_EQ(eve->Call(GetInboxNewItemsCount).result.Invites, std::ssize(invitations));
+    for (auto& request : requests) ann->Call(RejectTeamJoinRequest, {request.Id});
+    EXPECT_EQ(count(), 15) << "the next ones come";
+}
+
+TEST_F(TeamsTest, WhoWasNotAnsweredForAMonthMayAskAgain) {
+    auto ann = Player("Ann"), eve = Player("Eve");
+    const std::string team = Found(*ann, "closed");
+    EXPECT_TRUE(eve->Call(AskToJoinTeam, {team}).WasSuccessful());
+    service->Travel(29 * oneDay);
+    EXPECT_EQ(eve->Call(AskToJoinTeam, {team}).errorInfo, refusals::askedBefore);
+    service->Travel(2 * oneDay);
+    EXPECT_TRUE(eve->Call(AskToJoinTeam, {team}).WasSuccessful());
 }
 
 TEST_F(TeamsTest, EachBuysOneSeasonsTicketInASeason) {

@@ -9,6 +9,7 @@
 #include "engine/base/FileView.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/base/Threads.h"
 
 namespace fs = std::filesystem;
 
@@ -76,9 +77,15 @@ std::string Bundle::Packaged(std::string_view name) {
 std::shared_ptr<Bundle> Bundle::Open(const std::string& file) {
     zip* archive = zip_open(file.c_str(), ZIP_RDONLY | ZIP_CHECKCONS, nullptr);
     if (!archive) return nullptr;
-    std::shared_ptr<Bundle> bundle(new Bundle(archive, file));
+    std::shared_ptr<Bundle> bundle(new Bundle(archive, file), LetGo);
     OpenBundles().push_back(bundle.get());
     return bundle;
+}
+
+// The last to hold it may be a thread that has read from it. What closes with it is the main thread's.
+void Bundle::LetGo(Bundle* bundle) {
+    if (MainThread::IsCurrent()) return delete bundle;
+    MainThread::Post([bundle] { delete bundle; });
 }
 
 Bundle::~Bundle() { Close(); }
@@ -106,6 +113,9 @@ std::vector<std::string> Bundle::Files() {
             files.push_back(name);
     return files;
 }
+
+// All that does not lie beside the game has come later.
+bool Bundle::MayBeNewer() const { return !file.starts_with(Files::AssetFolder() + "/"); }
 
 namespace {
 
@@ -226,7 +236,9 @@ void PackBundle(const std::string& file, const std::vector<std::pair<std::string
             zip ? zip_file_add(zip, name.c_str(), zip_source_buffer(zip, text.data(), text.size(), 0), 0) : -1;
         if (place >= 0) zip_file_set_mtime(zip, static_cast<zip_uint64_t>(place), 315532800, 0);
     }
-    if (!zip || zip_close(zip) != 0) throw std::runtime_error("Can't write " + file);
+    if (!zip || zip_close(zip) != 0)
+        throw std::runtime_error(
+            fmt::format("Can't write '{}': {}", file, zip ? zip_strerror(zip) : "it can't be opened"));
 }
 
 // ---- Cache ----

@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/base/Threads.h"
 
 namespace engine {
 namespace {
@@ -85,6 +86,22 @@ TEST_F(BundleTest, UnloadingReachesOnlyItsOwnObjects) {
     }
     other = nullptr;
     EXPECT_EQ(Resources::UnloadUnused(), 1);
+}
+
+// Who doesn't wait for an asset any more leaves the bundle to the thread that reads it.
+TEST_F(BundleTest, IsClosedByTheMainThreadWhoeverHeldItLast) {
+    static bool wasMain;
+    struct Petal : Asset {
+        ~Petal() override { wasMain = MainThread::IsCurrent(); }
+    };
+    AssetSource::AddReader(TypeOf<Asset>, {".petal"}, [](auto&, auto&) { return std::make_unique<Petal>(); });
+    PackBundle(folder + "/Petals.assetbundle", {{"One.petal", ""}});
+    auto bundle = Bundle::Open(folder + "/Petals.assetbundle");
+    ASSERT_TRUE(static_cast<AssetSource&>(*bundle).Load(TypeOf<Asset>, "One"));
+    wasMain = false;
+    std::thread([held = std::move(bundle)]() mutable { held.reset(); }).join();
+    MainThread::RunPosted();
+    EXPECT_TRUE(wasMain);
 }
 
 TEST_F(BundleTest, RequestsNeedNoFramesAndKeepWhatTheyFetched) {

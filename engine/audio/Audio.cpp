@@ -1,7 +1,9 @@
 #include "engine/audio/Audio.h"
 
+#define AL_ALEXT_PROTOTYPES
 #include <AL/al.h>
 #include <AL/alc.h>
+#include <AL/alext.h>
 #include <dlfcn.h>
 
 #include "engine/assets/AssetSource.h"
@@ -63,13 +65,18 @@ static void SilenceLibraries() {
         set(SayNothing);
 }
 
+// Sounds are made with room for many at once; other games are as loud as this. What is too much the limiter takes back.
+static void SetLoudness() { alListenerf(AL_GAIN, silences > 0 ? 0 : 1.8f); }
+
 void Audio::Open() {
     if (device || Clock::IsVirtual()) return;
     SilenceLibraries();
     device = alcOpenDevice(nullptr);
     if (!device) return LogInfo("There is no sound device");
-    context = alcCreateContext(device, nullptr);
-    if (!context || !alcMakeContextCurrent(context)) Close();
+    constexpr std::array<ALCint, 3> withLimiter{ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};
+    context = alcCreateContext(device, withLimiter.data());
+    if (!context || !alcMakeContextCurrent(context)) return Close();
+    SetLoudness();
 }
 
 void Audio::Close() {
@@ -86,15 +93,16 @@ bool Audio::IsSilent() { return silences > 0; }
 
 static void ChangeSilences(int by) {
     silences += by;
-    if (context) alListenerf(AL_GAIN, silences > 0 ? 0.0f : 1.0f);
+    if (context) SetLoudness();
 }
 Silence::Silence() { ChangeSilences(1); }
 Silence::~Silence() { ChangeSilences(-1); }
 
-// Music gets no more to play while the game is hidden, and goes on from there.
+// Music gets no more to play while the game is hidden, and goes on from there. So does what the device has of it already.
 static double Now() {
     static double hiddenAt = 0, hidden = 0;
     static const On paused{Application::PauseChanged, [](bool isHidden) {
+                               if (device) isHidden ? alcDevicePauseSOFT(device) : alcDeviceResumeSOFT(device);
                                if (isHidden)
                                    hiddenAt = Clock::RealTime();
                                else

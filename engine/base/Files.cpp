@@ -55,7 +55,7 @@ std::optional<std::string> Files::Read(const std::string& path, FileProblem* pro
 
 void Files::Write(const std::string& path, std::string_view bytes) {
     MakeParent(path);
-    const std::string fresh = fmt::format("{}.{}.new", path, getpid());
+    const std::string fresh = fmt::format("{}.{}.new", path, gettid());  // others may write the same
     const int file = open(fresh.c_str(), O_CREAT | O_WRONLY | O_TRUNC | O_CLOEXEC, 0600);
     if (file < 0) Fail("Can't write", path);
     for (size_t at = 0; at < bytes.size();) {

@@ -27,7 +27,7 @@ void EngineLog::SetTerminal(bool on) { toTerminal = on; }
 
 void EngineLog::Write(LogType type, std::string text, std::string stack) {
     static constexpr const char* names[] = {"error: ", "assert: ", "warning: ", "", "exception: "};
-    if (toTerminal) fmt::print(stderr, "{}{}\n", names[static_cast<int>(type)], text);
+    if (toTerminal) fmt::print(stderr, "{}{}{}\n", BeginLine ? BeginLine() : "", names[static_cast<int>(type)], text);
     LogEntry entry{type, std::move(text), std::move(stack)};
     if (MainThread::IsCurrent()) {
         Report(entry);

@@ -24,6 +24,8 @@ public:
 
     // Also to the terminal; on at start. Tests that expect errors switch it off.
     static void SetTerminal(bool on);
+    // What each line begins with there, such as the time. Called on any thread.
+    static inline std::string (*BeginLine)() = nullptr;
 };
 
 template <class... A> void LogInfo(fmt::format_string<A...> text, A&&... values) {

@@ -11,6 +11,9 @@ namespace engine {
 // "disk I/O error" alone may be a full disk, or a broken one.
 static std::string Describe(sqlite3* file) {
     const int code = sqlite3_errcode(file) & 0xff, cause = sqlite3_system_errno(file);
+    if (code == SQLITE_BUSY)
+        return fmt::format("'{}' is locked, since a game or another program has it open",
+                           sqlite3_db_filename(file, "main"));
     if (cause == 0 || (code != SQLITE_IOERR && code != SQLITE_CANTOPEN)) return sqlite3_errmsg(file);
     return fmt::format("{} ({})", sqlite3_errmsg(file), std::generic_category().message(cause));
 }

@@ -132,7 +132,7 @@ void GlTextures::BringOneBeside() {
 
 // A piece of those that are on their way; the first ones first.
 void GlTextures::BringPieces() {
-    constexpr int mostBytes = 3 << 20;
+    const int mostBytes = (PictureHaste::IsOn() ? 12 : 3) << 20;
     auto& arriving = Texture::Arriving();
     for (int bytes = mostBytes; bytes > 0 && !arriving.empty();) {
         if (Texture* texture = arriving.front().Get(); texture && texture->isArriving) {

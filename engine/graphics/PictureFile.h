@@ -18,6 +18,18 @@ bool IsPictureAway(const Texture& texture);                         // or still 
 bool IsPictureThere(Texture& texture);
 bool HasScreenHoles();  // something that is shown now is still on its way
 
+// While there is one of these, more is handed to the device in a frame: for who waits for large pictures and nothing else.
+class PictureHaste {
+public:
+    PictureHaste() { ++count; }
+    ~PictureHaste() { --count; }
+    PictureHaste(const PictureHaste&) = delete;
+    static bool IsOn() { return count > 0; }
+
+private:
+    static inline int count = 0;
+};
+
 // How often a picture of the game's package is halved on its way to the device: for who has little memory
 // (Texture::skippedLevels), and on a small screen, where thin lines would else fall between its pixels.
 int TimesHalved(const Texture& texture);

@@ -91,7 +91,10 @@ void WriteGalleryOfThisScreen(const std::string& folder, const std::string& name
             if (texts.areLong)
                 for (auto* label : shown.GetObject().FindAllBelow<ui::UILabel>(Inactive::Include)) Lengthen(*label);
             manager.ShowViewInstance(shown);
-            for (int frame = 0; frame < 60; ++frame) Application::Frame();
+            for (int frame = 0; frame < 60; ++frame) {
+                Device::IsScreenSeen = frame >= 57;  // to draw takes far longer than all else
+                Application::Frame();
+            }
             for (auto& text : SmallTexts(shown)) fmt::print("{}, {} texts: {}\n", path, texts.name, text);
             const std::string file =
                 fmt::format("{}/{} {}x{} {}.png", folder, shown.GetObject().name, screen.x, screen.y, texts.name);

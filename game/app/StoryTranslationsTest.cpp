@@ -71,6 +71,7 @@ TEST(StoryTranslationsTest, NoPhraseOfJapaneseEndsWithinAWord) {
             for (auto* cut : {"くだ\u200Bさ", "ま\u200Bしょう", "お\u200B庭", "受\u200B信"})
                 EXPECT_FALSE(text.Text().contains(cut)) << source;
             EXPECT_FALSE(text.Text().contains("ードでき")) << source << ": as one phrase it is too long for a line";
+            EXPECT_FALSE(text.Text().contains("：{")) << source << ": nor does a line end in what is filled in";
         }
     });
     EXPECT_GT(phrases, 300u);

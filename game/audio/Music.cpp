@@ -79,7 +79,10 @@ ScreenMusic::ScreenMusic(FullScreenManager& screens, views::UIController& views,
     });
     changed = screens.PostChange.Register([this](ChangeInfo change) { return ScreenChanged(std::move(change)); });
     musicOn = On(settings.MusicOn, [this] { PlayScreenMusic(screenMusic); });
-    viewOpens = On(views.ViewCreated, [this](views::UIView& view) { ViewOpens(view); });
+    viewOpens = On(views.ViewCreated, [this, &screens](views::UIView& view) {
+        if (!screenMusic) PlayScreenMusic(MusicOf(screens.Top()));  // the first screen comes without a change
+        ViewOpens(view);
+    });
     viewCloses = On(views.ViewWillDisappear, [this](views::UIView& view) { ViewCloses(view); });
 }
 

@@ -55,7 +55,7 @@ bool MusicPlayer::Start(std::optional<size_t> index, float from, float fadeIn) {
     source->SetVolume(fadeIn > 0 ? 0 : tune.volume);
     source->Play();
     voices.push_back({std::move(source), tune.volume, fadeIn > 0 ? 0.0f : 1.0f, fadeIn > 0 ? 1 / fadeIn : 0});
-    previous = index;
+    previous = music->latest = index;
     return true;
 }
 
@@ -70,6 +70,7 @@ void MusicPlayer::Play() {
 void MusicPlayer::PlayShuffledPlayList() {
     if (isPlayList) return;
     Stop();
+    previous = music->latest;
     isPlayList = Start(PickNext(), RandomCuePoint(), 0);
 }
 

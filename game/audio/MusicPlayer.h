@@ -17,6 +17,7 @@ public:
     FIELD() std::vector<AudioData> audioData;
     FIELD() float crossFadeDuration = 3;   // seconds before a tune's end
     FIELD() std::vector<float> cuePoints;  // where the first tune may begin, in seconds
+    std::optional<size_t> latest;          // whoever plays it next begins with another one
 };
 
 enum class Channel { Music, SoundEffects };  // whose switch silences it

@@ -134,6 +134,18 @@ TEST_F(MusicTest, TunesFollowEachOtherWithoutAPause) {
     EXPECT_TRUE(player.IsPlaying());
 }
 
+// Each level has a player of its own.
+TEST_F(MusicTest, WhoeverPlaysACollectionNextBeginsWithAnotherTune) {
+    auto& music = *collections["View"];
+    music.audioData = {{.sound = &tenSeconds}, {.sound = &other}, {.sound = &third}};
+    const engine::Sound* before = nullptr;
+    for (int level = 0; level < 30; ++level) {
+        MusicPlayer player(&music, Channel::Music, settings);
+        player.PlayShuffledPlayList();
+        EXPECT_NE(std::exchange(before, player.Playing()), player.Playing());
+    }
+}
+
 TEST_F(MusicTest, TunesShorterThanTheirFadeAreHeardAllTheSame) {
     auto& music = *collections["View"];
     music.crossFadeDuration = 20;

@@ -51,22 +51,35 @@ static std::u32string SignsOf(std::string_view name) {
     return signs;
 }
 
-// Greek, Cyrillic and wide letters that look like Latin ones.
-static char32_t AsItLooks(char32_t sign) {
-    constexpr std::u32string_view written = U"аеіморсѕтԁАЕІМОРСЅТαιοΑΕΙΜΝΟΡΤ",
-                                  looks = U"aeimopcstdaeimopcstaioaeimnopt";
+// A small one, or '?' for what looks like none.
+static char LatinLetterLike(char32_t sign) {
+    // Greek, Cyrillic and small capital ones, and mathematical ones that stand apart from their alphabet.
+    constexpr std::u32string_view written = U"аеіморсѕтԁАЕІМОРСЅТαιοΑΕΙΜΝΟΡΤᴀᴄᴅᴇꜰɪʟᴍɴᴏᴘʀꜱᴛᴜıℂℭⅆⅅℯℰⅇℱℐℑⅈℒℓℳℕℴℙℛℜℝ",
+                                  looks = U"aeimopcstdaeimopcstaioaeimnoptacdefilmnoprstuiccddeeefiiillmnoprrr";
     static_assert(written.size() == looks.size());
-    if (const size_t at = written.find(sign); at != written.npos) return looks[at];
-    return IsIn(sign, {{U'Ａ', U'Ｚ'}, {U'ａ', U'ｚ'}}) ? sign - U'Ａ' + U'A' : sign;
+    // Wide, in circles and squares, and mathematical: one alphabet after the other.
+    constexpr std::pair<char32_t, char32_t> alphabets[] = {{U'Ａ', U'Ｚ'}, {U'ａ', U'ｚ'}, {U'Ⓐ', U'ⓩ'}, {U'𝐀', U'𝚣'},
+                                                           {U'🄰', U'🅉'},   {U'🅐', U'🅩'},   {U'🅰', U'🆉'}};
+    if (const size_t at = written.find(sign); at != written.npos) return static_cast<char>(looks[at]);
+    for (auto& [first, last] : alphabets)
+        if (IsIn(sign, {{first, last}})) return static_cast<char>('a' + (sign - first) % 26);
+    if (IsIn(sign, {{U'𝟎', U'𝟿'}})) return static_cast<char>('0' + (sign - U'𝟎') % 10);
+    return sign < 128 ? static_cast<char>(std::tolower(static_cast<int>(sign))) : '?';
+}
+
+// Many can't tell these from each other.
+static char Roughly(char letter) {
+    return letter == '0' ? 'o' : std::string_view("l1|").contains(letter) ? 'i' : letter;
 }
 
 bool SeemsToBeTheTeam(std::string_view name) {
-    std::string lower;
+    std::string seen;
     for (const char32_t sign : SignsOf(name))
-        if (const char32_t seen = AsItLooks(sign); !HasNoLook(sign))
-            lower += seen < 128 ? static_cast<char>(std::tolower(static_cast<int>(seen))) : '?';
-    return std::ranges::any_of(std::array{"admin", "moderator", "support", "official"},
-                               [&](auto* word) { return lower.contains(word); });
+        if (!HasNoLook(sign)) seen += Roughly(LatinLetterLike(sign));
+    for (const std::string_view harmless : {"badminton", "supporter"})
+        for (size_t at; (at = seen.find(harmless)) != seen.npos;) seen.replace(at, harmless.size(), " ");
+    return std::ranges::any_of(std::array{"admin", "moderator", "support", "officiai"},  // as Roughly has them
+                               [&](auto* word) { return seen.contains(word); });
 }
 
 bool HasNothingToSee(std::string_view name) {

@@ -38,11 +38,29 @@ TEST(BackendTest, ACallSendsAndReadsRecords) {
 }
 
 TEST(BackendTest, ANameIsNeitherTheTeamsNorNothing) {
-    for (const char* name : {"Official Support", "Offi\u200Bcial", "\u043Eff\u0456\u0441i\u0430l", "ＡＤＭＩＮ",
-                             "\u2060sup\u00ADport", "m\u03BFderator"})
+    for (const char* name : {"Official Support",
+                             "Offi\u200Bcial",
+                             "\u043Eff\u0456\u0441i\u0430l",
+                             "ＡＤＭＩＮ",
+                             "\u2060sup\u00ADport",
+                             "m\u03BFderator",
+                             "𝐒𝐮𝐩𝐩𝐨𝐫𝐭 𝐓𝐞𝐚𝐦",
+                             "𝓞𝓯𝓯𝓲𝓬𝓲𝓪𝓵",
+                             "𝙼𝚘𝚍𝚎𝚛𝚊𝚝𝚘𝚛",
+                             "ᴀᴅᴍɪɴ",
+                             "ꜱᴜᴘᴘᴏʀᴛ",
+                             "ⓈⓊⓅⓅⓄⓇⓉ",
+                             "OfficiaI",
+                             "0fficia1",
+                             "ADMlN",
+                             "adm|n",
+                             "Admın",
+                             "Supp0rt",
+                             "Badminton Admin",
+                             "Supporters' Support"})
         EXPECT_TRUE(SeemsToBeTheTeam(name)) << name;
-    for (const char* name :
-         {"Chad Miner", "Chad\u3164Miner", "Оля", "さくら", "👩‍🌾", "می‌خواهم", "."}) {
+    for (const char* name : {"Badminton Girls", "Rose Supporters", "Vladimir", "Polina 10", "Chad Miner",
+                             "Chad\u3164Miner", "Оля", "さくら", "👩‍🌾", "می‌خواهم", "."}) {
         EXPECT_FALSE(SeemsToBeTheTeam(name)) << name;
         EXPECT_FALSE(HasNothingToSee(name)) << name;
     }

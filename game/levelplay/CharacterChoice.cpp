@@ -45,7 +45,7 @@ void ChooseCharacterPowerView::UpdateUI() {
     for (auto& info : infos) {
         const bool isChosen = info.characterId == ChosenId;
         info.infoRoot->SetActive(isChosen);
-        info.characterImage->SetColor(isChosen ? Color{1, 1, 1, 1} : Color{0.75f, 0.75f, 0.75f, 1});
+        info.characterImage->SetColor(isChosen ? Color{1, 1, 1, 1} : Color{1, 1, 1, 0.55f});
         if (info.characterId == forceSelectId)
             finger->transform.SetPosition({Vec2(info.scaleRoot->transform.Position()), finger->transform.Position().z});
     }

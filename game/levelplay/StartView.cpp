@@ -15,6 +15,7 @@ void LevelStartView::ShowDifficulty(match3::LevelDifficulty difficulty) {
 Routine<> ShowLevelStartView(CorePlayFlow& flow, views::IViewPresentation& views, bool isRetrying,
                              LevelStartInfo& info) {
     auto& view = Create<LevelStartView>("LevelPlaying/LevelStartView");
+    view.Parameters = {flow.LevelProxy.LevelAssetName()};
     if (view.levelName)
         view.levelName->SetText(isRetrying ? L::Get("Level Failed")
                                            : flow.PlayFlowContext->GetLevelDescriptionForEndUser());

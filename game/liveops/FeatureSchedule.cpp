@@ -67,9 +67,13 @@ void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vect
             if (isNoUse && isRunning(feature.Id) && IsCompatible(feature.Id, *handler)) continue;
             auto had = metaData.extract(feature.Id);
             SetMetaData(feature.Id, feature.Meta, feature.MetaVersion);
-            if (!handler || UpgradeMetaData(*handler, feature.Id)) continue;
+            if (!handler) continue;
+            const bool goesOn = isRunning(feature.Id) && !had.empty();
+            if (UpgradeMetaData(*handler, feature.Id) &&
+                (!goesOn || handler->CanRead(feature.Id, metaData[feature.Id].MetaData)))
+                continue;
             metaData.erase(feature.Id);  // nobody could read it
-            if (isRunning(feature.Id) && !had.empty()) metaData.insert(std::move(had));
+            if (goesOn) metaData.insert(std::move(had));
         }
     const auto known = std::exchange(schedule, {}).available;
     schedule = {ForHandlers(answer.Available), ForHandlers(answer.Upcoming), ForHandlers(answer.Unavailable),

@@ -185,6 +185,7 @@ public:
 
     // "meta" as the next version has it; none if that can't be: such an instance ends. May throw, with the same effect.
     virtual std::optional<Json> UpgradeMetaData(Json metaData, int fromVersion, int toVersion) = 0;
+    virtual bool CanRead(const std::string& /*id*/, const Json& /*metaData*/) const { return true; }
 
     virtual CustomData NewFeatureInstanceCustomData(const FeatureData& feature) = 0;
     virtual CustomData NewFeatureTypeCustomData() = 0;

@@ -253,7 +253,9 @@ TEST_F(FeaturesTest, WhatRunsIsNotDisturbedByWhatIsScheduledLater) {
     game.Schedule({Race("r1", 2 * day, Json::Object{})});
     EXPECT_EQ(race->Meta()->Goal, 20) << "the entry has none any more";
     game.Schedule({Race("r1", 2 * day, Json::Object{{"goal", Json::Array{}}})});
-    EXPECT_FALSE(game.Get<platform::LocalNotifications>().Contains("r1_expires_3600")) << "it has no words";
+    ASSERT_TRUE(race->Meta()) << "the entry can't be read";
+    EXPECT_EQ(race->Meta()->Goal, 20);
+    EXPECT_TRUE(game.Get<platform::LocalNotifications>().Contains("r1_expires_3600"));
 }
 
 TEST_F(FeaturesTest, OfTwoAtTheSameTimeTheSecondBeginsWhenTheFirstIsOver) {

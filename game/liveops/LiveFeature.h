@@ -94,6 +94,7 @@ protected:
     // "meta" of an instance, read by `read`; none if it isn't there, or can't be read.
     std::shared_ptr<const void> MetaOf(const std::string& id) const;
     std::shared_ptr<const void> Read(const std::string& id, const Json& meta) const;
+    bool CanRead(const std::string& id, const Json& meta) const override { return Read(id, meta) != nullptr; }
 
     virtual std::shared_ptr<const void> ReadMeta(const Json& meta) const = 0;
     virtual std::string Missing(const std::string& id) const = 0;  // the condition that holds it back; empty: none

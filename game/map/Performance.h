@@ -13,6 +13,8 @@ struct VistelMapPerformanceConfigEntry {
     KEY("MaxSimultaneousAreaDownloads") int MaxSimultaneousAreaDownloads = 3;  // while there are more, others wait
     KEY("LimitToOneMapLoadingTaskAtATime") bool LimitToOneMapLoadingTaskAtATime = false;  // neither beside the other
     KEY("MapResolutionDownScale") float MapResolutionDownScale = 0;  // between 0 and 1: a coarser picture
+    // While an area loads, its pictures come in larger pieces.
+    KEY("HighBackgroundLoadingPriority") bool EnableHighPriorityBackgroundLoading = false;
 };
 
 struct CONFIG("VistelMapPerformanceConfig") REQUIREALL VistelMapPerformanceConfig {

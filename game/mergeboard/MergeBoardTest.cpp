@@ -374,6 +374,18 @@ TEST(MergeGameTest, HintsPreferTheSelectedPieceAndLeaveGoalsAlone) {
     EXPECT_FALSE(wanted.game->FindHint());
 }
 
+// Then he is told to sell something.
+TEST(MergeGameTest, WhoeverCanMakeRoomIsNotStuck) {
+    for (auto [row, isStuck] : {std::pair("Tea1 Honey1 Box1", true),
+                                {"Tea1 Honey1 .", false},
+                                {"Tea1 Honey1 %Tea1", false},
+                                {"Tea1 Honey1 Rose2", false},  // somebody waits for this
+                                {"Tea1 Fruit2 Sheep", false},  // it is hungry
+                                {"Tea1 %Fruit2 Sheep", true},
+                                {"Tea1 Fruit3 Sheep", true}})
+        EXPECT_EQ(TestBoard({row}).game->IsStuck(), isStuck) << row;
+}
+
 // Any input at all, with kills between: nothing is doubled, nothing lost.
 TEST(MergeGameTest, TenThousandSenselessMovesAndAHundredKillsKeepTheBoardWhole) {
     TestBoard board({"."});
@@ -476,6 +488,8 @@ TEST(MergeContentTest, ASlipIsNamedWithItsFileAndLine) {
         {rose, R"("name": "Sprout")", R"("web": 5)", "4: 'web' stands here for the second time"},
         {orders, R"("Odrin", "wants": [{"id": "Rose2"}])", R"("Odrin", "wants": [{"id": "Rose2"}, {"id": "Rose2"}])",
          "3: Odrin wants Rose2 twice: use its 'amount'"},
+        {orders, R"("wants": [{"id": "Rose2"}])", R"("wants": [{"id": "Rose2", "amount": 22}])",
+         "3: Odrin wants 22 Rose2, and not 1 to 5"},
         {orders, R"("wants": [{"id": "Rose2"}])", R"("want": [{"id": "Rose2"}])", "3: ObjectiveDefinition has no"},
         {orders, R"("Odrin", "wants": [{"id": "Rose2"}])", R"("Odrin", "wants": [{"id": "Shed"}])",
          "3: Odrin wants Shed, but nothing on the board makes it again"},

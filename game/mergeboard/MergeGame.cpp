@@ -233,15 +233,12 @@ void MergeGame::MaybeMakeBubble(Result& result) {
 bool MergeGame::TryConsume(Result& result) {
     const PiecePtr eaten = result.FromPiece, consumer = result.ToPiece;
     auto* state = consumer->Consumer();
-    const int wanted = state ? consumer->Definition->CountPieceToConsume(eaten->Id()) : 0;
-    if (wanted == 0) return false;
-    auto& stomach = state->ConsumedPiecesIds;
-    if (board.IsCovered(consumer->At) || state->WasMaxLevelReached ||
-        std::ranges::count(stomach, eaten->Id()) >= wanted) {
+    if (!state || consumer->Definition->CountPieceToConsume(eaten->Id()) == 0) return false;
+    if (!CanEat(*consumer, *eaten)) {
         result.Type = Type::ConsumerCantConsume;
         return true;
     }
-    stomach.push_back(eaten->Id());
+    state->ConsumedPiecesIds.push_back(eaten->Id());
     board.Remove(eaten);
     if (HasEatenEnough(*consumer)) {
         state->WasMaxLevelReached = true;
@@ -411,6 +408,13 @@ bool MergeGame::CanSpawn(const Piece& piece) const {
     return !consumer || consumer->WasMaxLevelReached;
 }
 
+bool MergeGame::CanEat(const Piece& consumer, const Piece& food) const {
+    const auto* state = consumer.Consumer();
+    return state && !board.IsCovered(consumer.At) && !state->WasMaxLevelReached &&
+           std::ranges::count(state->ConsumedPiecesIds, food.Id()) <
+               consumer.Definition->CountPieceToConsume(food.Id());
+}
+
 PiecePtr MergeGame::BubbleOver(const Piece& piece) const {
     auto top = board.Get(piece.At, Layer::Top);
     return top && top->Bubble ? top : nullptr;
@@ -499,6 +503,16 @@ bool MergeGame::IsAnyMergeAvailable() const {
         if (canMove) movable.insert(piece->Id());
     }
     return false;
+}
+
+bool MergeGame::IsStuck() const {
+    const auto isServable = [this](auto* objective) { return objectives.CanBeCompleted(*objective); };
+    const auto isFood = [this](auto& food) {
+        return CanMove(*food) && std::ranges::any_of(board.Pieces(), [&](auto& one) { return CanEat(*one, *food); });
+    };
+    return std::ranges::none_of(board.Cells(), [this](Coord at) { return board.IsEmpty(at); }) &&
+           !IsAnyMergeAvailable() && std::ranges::none_of(objectives.Current(), isServable) &&
+           std::ranges::none_of(board.Pieces(), isFood);
 }
 
 PiecePtr MergeGame::FindSpawner(const std::string& id) const {

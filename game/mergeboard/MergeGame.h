@@ -99,6 +99,7 @@ public:
     float GetRemainingWaitTime(const Piece& piece) const;  // seconds; also of a bubble
     float GetTotalWaitTime(const Piece& piece) const;
     bool CanSpawn(const Piece& piece) const;
+    bool CanEat(const Piece& consumer, const Piece& food) const;
     PiecePtr BubbleOver(const Piece& piece) const;
     int GiftsInBox() const;  // that this game knows
 
@@ -120,6 +121,7 @@ public:
     bool CompleteObjective(const ObjectiveDefinition& objective);
     std::optional<MergeMatch> FindHint() const;
     bool IsAnyMergeAvailable() const;
+    bool IsStuck() const;  // the board is full, and nothing can be merged, served or eaten
     // That can be tapped now, with energy and room for what comes. Without an id: any.
     PiecePtr FindSpawner(const std::string& id = {}) const;
     // A lesson lets only one kind of input through, beside taps that do nothing; and only these pieces can be taken.

@@ -54,7 +54,8 @@ struct Session {
     Saved<PurseState> purse{settings};
     Saved<LedgerState> ledger{settings};
     Saved<PostState> post{settings};
-    explicit Session(const std::string& folder) : preferences(folder) {}
+    explicit Session(const std::string& folder, std::string secretOfBuild = {})
+        : preferences(folder, std::move(secretOfBuild)) {}
 };
 
 }  // namespace
@@ -331,6 +332,16 @@ TEST_F(PersistenceTest, TheKeyIsKeptTwice) {
     Files::Delete(place);
     Files::Write(place, key);
     EXPECT_EQ(coins(), 17);
+}
+
+// Somebody forgets $GARDEN_SETTINGS once, or asks another service.
+TEST_F(PersistenceTest, TheKeyStaysWhateverSecretABuildHas) {
+    int coins = 10;
+    for (const char* secret : {"the first one", "", "another one", "the first one"}) {
+        Session run(folder, secret);
+        EXPECT_EQ(run.purse->Coins++, coins++) << secret;
+    }
+    EXPECT_FALSE(log.Text().contains("the first one"));
 }
 
 TEST_F(PersistenceTest, WhatCantBeOpenedIsTriedAgainAndNeverWrittenOver) {

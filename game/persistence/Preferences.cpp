@@ -9,7 +9,6 @@
 #include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
-#include "game/foundation/Constants.h"
 #include "game/foundation/Logging.h"
 
 // The file is an SQLite database with a write-ahead log: a frame's changes are one transaction, appended without
@@ -142,9 +141,9 @@ std::unique_ptr<ILocalStorageString> Preferences::Unsigned(std::string domain, s
 
 // ---- The file ----
 
-Preferences::Preferences(std::string folder)
+Preferences::Preferences(std::string folder, std::string secretOfBuild)
     : folder(std::move(folder)), path(this->folder + "/preferences.db"), copy(path + ".copy") {
-    Start();
+    Start(secretOfBuild);
     frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
         if (group != engine::Late::Flush) return;
         if (Application::IsPaused()) {  // there may be no other frame
@@ -164,7 +163,7 @@ Preferences::~Preferences() {
     Close();
 }
 
-void Preferences::Start() {
+void Preferences::Start(const std::string& secretOfBuild) {
     const std::string rescued = path + ".rescued";
     if (!IsMissing(path)) {
         Files::Delete(rescued);
@@ -176,7 +175,7 @@ void Preferences::Start() {
     if (!stored) stored = ReadAside(path);
     isUnread = !stored && !IsMissing(path) && Files::Length(path) != 0;
     if (stored) values = std::move(*stored);
-    if (isUnread || !FindSecret()) {
+    if (isUnread || !FindSecret(secretOfBuild)) {
         Close();
         isUnread = true;
         values.clear();
@@ -385,7 +384,7 @@ void Preferences::CheckPoint() {
 
 // All that the player has hangs on it, so it is kept twice: in a file of its own, and among the values, signed with
 // itself. The second is the one that fits them, if there are two. False: there is a key, but it can't be read now.
-bool Preferences::FindSecret() {
+bool Preferences::FindSecret(const std::string& ofBuild) {
     const std::string place = folder + "/secret";
     const auto beside = Files::Read(place);
     if (auto* kept = Find<std::string>(secretName); kept && kept->size() > tagLength) {
@@ -394,10 +393,7 @@ bool Preferences::FindSecret() {
     }
     if (secret.empty() && !beside && !IsMissing(place)) return false;
     if (secret.empty()) secret = beside.value_or("");
-    if (secret.empty() && !Constants::SHARED_GAME_SECRET.empty()) {
-        secret = Constants::SHARED_GAME_SECRET;  // the build's own; it is written nowhere
-        return true;
-    }
+    if (secret.empty()) secret = ofBuild;
     if (secret.empty()) secret = engine::NewUuid() + engine::NewUuid();
     if (GetSignedString(secretName) != secret) SetSignedString(secretName, secret);
     try {

@@ -13,6 +13,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Threads.h"
 #include "engine/scene/Application.h"
+#include "game/foundation/Constants.h"
 #include "game/foundation/LocalStorage.h"
 
 struct sqlite3;
@@ -24,7 +25,8 @@ std::string CreateHash(std::string_view value, std::string_view salt, std::strin
 
 class Preferences final : public ILocalStorage {
 public:
-    explicit Preferences(std::string folder = engine::Files::DataFolder());
+    explicit Preferences(std::string folder = engine::Files::DataFolder(),
+                         std::string secretOfBuild = Constants::SHARED_GAME_SECRET);
     ~Preferences() override;
     Preferences(const Preferences&) = delete;
 
@@ -56,8 +58,8 @@ private:
     using Values = std::unordered_map<std::string, Value>;  // by hashed name
     class Text;
 
-    void Start();
-    bool FindSecret();
+    void Start(const std::string& secretOfBuild);
+    bool FindSecret(const std::string& ofBuild);
     std::optional<Values> Open(int mostMilliseconds);  // what the file holds; none: it can't be read
     std::string Read(sqlite3* from, Values& to);
     std::optional<Values> ReadAside(const std::string& place);
@@ -72,8 +74,8 @@ private:
     template <class T> const T* Find(const std::string& name) const;
 
     const std::string folder, path, copy;
-    // The key of signed texts: Constants::SHARED_GAME_SECRET. Without it, a random one that is made at the first start
-    // and stays in use, since with another key all that was stored would read as missing.
+    // The key of signed texts: the build's secret at the first start, or a random one if it had none. It stays in use, whatever
+    // later builds have, since with another key all that was stored would read as missing.
     std::string secret;
     sqlite3* file = nullptr;
     Values values;

@@ -145,9 +145,10 @@ TEST(ReportsTest, ViewsTellHowLongTheyWereSeen) {
     auto& view = engine::Object::Create("Shop").Add<views::UIView>();
     auto& quiet = engine::Object::Create("Quiet").Add<views::UIView>();
     quiet.DisableViewAnalytics = true;
+    view.Parameters = {"Coins", "7"};
     manager.ViewWillAppear.Raise(view);
     manager.ViewWillAppear.Raise(quiet);
-    EXPECT_EQ((*analytics.Last("viewShown"))["ViewName"].Text(), "Shop");
+    EXPECT_EQ(analytics.Last("viewShown")->Write(), R"({"ViewName":"Shop","ViewParams":"Coins,7"})");
     engine::Clock::Advance(2);
     engine::Application::FocusChanged.Raise(false);
     engine::Clock::Advance(60);
@@ -156,7 +157,8 @@ TEST(ReportsTest, ViewsTellHowLongTheyWereSeen) {
     manager.ViewWillDisappear.Raise(quiet);
     EXPECT_FALSE(analytics.Last("viewClosed"));
     manager.ViewWillDisappear.Raise(view);
-    EXPECT_EQ(analytics.Last("viewClosed")->Write(), R"({"ViewName":"Shop","ViewButton":"Close","SecondsOpen":2})");
+    EXPECT_EQ(analytics.Last("viewClosed")->Write(),
+              R"({"ViewName":"Shop","ViewButton":"Close","ViewParams":"Coins,7","SecondsOpen":2})");
 
     engine::Application::FocusChanged.Raise(false);
     engine::Clock::Advance(30);

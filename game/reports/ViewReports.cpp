@@ -10,10 +10,15 @@ using engine::Clock;
 
 double ViewReports::SecondsHere() const { return left.value_or(Clock::RealTime()) - away; }
 
+static std::optional<std::string> Parameters(const views::UIView& view) {
+    if (view.Parameters.empty()) return std::nullopt;
+    return fmt::format("{}", fmt::join(view.Parameters, ","));
+}
+
 void ViewReports::Appear(const views::UIView& view) {
     if (view.DisableViewAnalytics) return;
     shown.push_back({&view, SecondsHere()});
-    needs.analytics.LogEvent(ViewShownEvent{view.GetObject().name});
+    needs.analytics.LogEvent(ViewShownEvent{view.GetObject().name, Parameters(view)});
 }
 
 void ViewReports::Disappear(const views::UIView& view) {
@@ -24,6 +29,7 @@ void ViewReports::Disappear(const views::UIView& view) {
     const std::string& button = ui::UIButton::LastActivatedMethod;
     needs.analytics.LogEvent(ViewClosedEvent{.ViewName = view.GetObject().name,
                                              .ViewButton = button.empty() ? "Close" : button,
+                                             .ViewParams = Parameters(view),
                                              .SecondsOpen = static_cast<int>(std::nearbyint(seconds))});
 }
 

@@ -12,11 +12,15 @@ namespace reports {
 // This event is sent whenever a UIView is shown. Note; view analytics events may be toggled off for individual views.
 struct EVENT("viewShown", "BrindleUI") ViewShownEvent {
     REQUIRED std::string ViewName;  // The name of the view that was shown.
+    DESCRIPTION("A comma separated string of all parameters passed to the 'ViewLoad' method.")
+    std::optional<std::string> ViewParams;
 };
 // This event is sent whenever a UIView is closed. Note; view analytics events may be toggled off for individual views.
 struct EVENT("viewClosed", "BrindleUI") ViewClosedEvent {
     REQUIRED std::string ViewName;    // The name of the view that was closed.
     REQUIRED std::string ViewButton;  // The name of the button that triggered the close action.
+    DESCRIPTION("A comma separated string of all parameters passed to the 'ViewLoad' method.")
+    std::optional<std::string> ViewParams;
     DESCRIPTION("How many seconds passed from the view being shown to it being closed.")
     std::optional<int> SecondsOpen;  // without those that the player was elsewhere
 };

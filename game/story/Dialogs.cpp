@@ -89,13 +89,29 @@ float DialogOverlayView::NotchAt(int side) const {
     return (side ? screen.x - safe.Right() : -safe.x) * CalculateViewSizeForScreen(screen).y / screen.y;
 }
 
+// In a line that these two share. Whoever comes takes his own side if it is free, else the other one. If both are taken he
+// takes his own, but never that of whom he talks with.
+DialogOverlayView::Cast DialogOverlayView::CastWith(const DialogCharacter* speaker,
+                                                    const DialogCharacter* listener) const {
+    Cast cast{actors[0].character, actors[1].character};
+    const auto place = [&](const DialogCharacter* who, const DialogCharacter* partner) {
+        if (!who || Contains(cast, who)) return;
+        const int own = static_cast<int>(who->side), other = 1 - own;
+        const bool isOwnTaken = partner ? cast[own] == partner : cast[own] && !cast[other];
+        cast[isOwnTaken ? other : own] = who;
+    };
+    place(speaker, listener);
+    place(listener, speaker);
+    return cast;
+}
+
 // Who listens stands back a little, in the shade.
 void DialogOverlayView::SetFocus(int side, float focus) {
     constexpr float listening = 0.92f;
     constexpr Color shade{0.87f, 0.82f, 0.92f, 1};
     actors[side].focus = focus;
-    Figure(side).GetTransform().SetLocalScale(
-        Vec3(Size() * actors[side].character->scale * (listening + (1 - listening) * focus)));
+    const float scale = Size() * actors[side].character->scale * (listening + (1 - listening) * focus);
+    Figure(side).GetTransform().SetLocalScale({IsTurnedRound(side) ? -scale : scale, scale, scale});
     if (actors[side].character->skeleton) Figure(side).GetSkeleton().color = engine::Mix(shade, Color(), focus);
 }
 
@@ -130,7 +146,10 @@ Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, st
     const bool isNew = actor.character != character;
     if (isNew && actor.character) co_await Slide(side, false);
     const bool isAtEdge = character->ignoreSafeArea || engine::ToLower(pose) == "blank";
-    actor.place = actor.home + Vec3(character->translationOffset + Vec2(isAtEdge ? NotchAt(side) : 0, 0), 0);
+    const Vec2 offset = character->translationOffset;
+    actor.place = actor.home + Vec3((static_cast<int>(character->side) == side ? offset.x : -offset.x) +
+                                        (isAtEdge ? NotchAt(side) : 0),
+                                    offset.y, 0);
     if (!isNew) figure.GetTransform().SetLocalPosition(actor.place);
     if (isNew || figure.data != character->skeleton) {  // he may have been given another one since
         actor.character = character;
@@ -165,7 +184,8 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     On tapped{Dismissed, [&] { isDismissed = true; }};
     const auto isAnswered = [&] { return isDismissed || engine::Input::KeyWentDown(engine::Key::Space); };
     more->SetActive(false);
-    const int side = speaker && speaker->side == DialogCharacter::Side::Right;
+    const Cast cast = CastWith(speaker, listener.character);
+    const int side = speaker && cast[1] == speaker;
     std::vector<Routine<>> turns;
     if (!actors[0].character && !actors[1].character) turns.push_back(ShowBubble(true));
     pose = PoseNamed(std::move(pose));
@@ -173,7 +193,7 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     for (int other : {0, 1}) {  // both listen to a voice from nowhere
         if (speaker && other == side) continue;
         Actor listening = actors[other];
-        const bool isGiven = listener.character && (listener.character->side == DialogCharacter::Side::Right) == other;
+        const bool isGiven = listener.character && listener.character == cast[other];
         if (isGiven && listener.character != listening.character) listening = {listener.character, "Talk"};
         if (!listening.character) continue;
         const bool hasPose = isGiven && !listener.pose.empty();
@@ -254,12 +274,8 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
 }
 
 std::string DialogPlayer::LookFor(const DialogCharacter* speaker, const DialogCharacter* listener) const {
-    for (auto side : {DialogCharacter::Side::Left, DialogCharacter::Side::Right}) {
-        const auto* seen = view ? view->ActorOn(side) : nullptr;  // he stays until another one takes his place
-        for (auto* one : {listener, speaker})
-            if (one && one->side == side) seen = one;
+    for (auto* seen : view ? view->CastWith(speaker, listener) : DialogOverlayView::Cast{speaker, listener})
         if (seen && seen->useCustomDialogUI) return "Story/DialogOverlayViewHeadsOnly";
-    }
     return usualLook;
 }
 

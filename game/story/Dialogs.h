@@ -42,10 +42,10 @@ class COMPONENT() MapActionCloseDialog : public MapAction {};
 
 struct DialogCharacter {
     enum class Side { Left, Right };
-    FIELD() std::string Name;  // in English; what writers call him by
-    FIELD() std::string Tag;   // before his name where tools list people
-    FIELD() DialogCharacter::Side side = Side::Right;
-    FIELD("skeleton") std::string figure;  // DayContent finds it
+    FIELD() std::string Name;                          // in English; what writers call him by
+    FIELD() std::string Tag;                           // before his name where tools list people
+    FIELD() DialogCharacter::Side side = Side::Right;  // his own; on the other one he is seen turned round
+    FIELD("skeleton") std::string figure;              // DayContent finds it
     FIELD() float scale = 1.75f;
     FIELD() Vec2 translationOffset{0, 0};    // from where the others stand
     FIELD() bool ignoreSafeArea = false;     // he stands so much farther out as a notch takes of the screen at his side
@@ -98,9 +98,8 @@ public:
     Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text, bool isNamed,
                        Listener listener, DialogOverlayResult* result);
     Routine<> Leave();
-    const DialogCharacter* ActorOn(DialogCharacter::Side side) const {
-        return actors[static_cast<int>(side)].character;
-    }
+    using Cast = std::array<const DialogCharacter*, 2>;  // who stands left and right
+    Cast CastWith(const DialogCharacter* speaker, const DialogCharacter* listener) const;
 
 private:
     struct Actor {
@@ -117,6 +116,7 @@ private:
     Routine<> Turn(int side, const DialogCharacter* character, std::string pose, bool speaks);
     float Size() const;
     float NotchAt(int side) const;
+    bool IsTurnedRound(int side) const { return static_cast<int>(actors[side].character->side) != side; }
     void SetFocus(int side, float focus);
     Routine<> Focus(int side, bool speaks);
     static std::string PoseOfListener(const Actor& actor, const std::string& speakersPose);

@@ -114,14 +114,14 @@ float TaskPanelView::TimeToCloseUp() const {
 }
 
 void TaskPanelView::Arrange(float seconds) {
-    constexpr float head = 214, foot = 24, forDay = 96, forLeaves = 22, forOptions = 390;
+    constexpr float head = 214, foot = 24, forDay = 96, forLeaves = 22, forNight = 160, forOptions = 390;
     const auto room = [&](float begins) {  // that the done one leaves
         return done ? 1 - std::clamp((seconds - begins) / moving, 0.f, 1.f) : 0;
     };
     const float last = TimeToCloseUp() - moving;
     const bool hasOptions = dayOptions->IsActive(), hasDay = dayButton->GetObject().IsActive();
     const float rooms = std::max(1.f, static_cast<float>(open.size()) + room(last));
-    const float tasks = distance * rooms + (hasDay ? forDay : forLeaves);
+    const float tasks = distance * rooms + (hasDay ? forDay : forLeaves) + (open.empty() ? forNight : 0);
     const float height = head + foot + (hasOptions ? forOptions : tasks);
     dialog->SetSizeAndDoLayout({dialog->Size().x, height});
     const float top = height / 2 - head - distance / 2;

@@ -44,7 +44,7 @@ void InputField::SetIsWritten(bool written) {
 }
 
 void InputField::LateUpdate() {
-    constexpr float placeholderAlpha = 0.6f;  // nobody takes it for what he has written
+    constexpr float placeholderAlpha = 0.72f;  // nobody takes it for what he has written
     Label().SetAlpha(isTyped ? 1 : placeholderAlpha);
     if (!isWritten || !caret) return;
     caret->SetActive(std::fmod(engine::Clock::RealTime(), 1.0) < 0.6);

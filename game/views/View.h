@@ -59,6 +59,8 @@ public:
 
     Event<> OnClosed, OnClosedImmediately, OnReleased;
     Vec2 OriginalSize{0, 0};  // the design size
+    // What this showing is about, such as a level or an offer: ids, never what a player has written.
+    std::vector<std::string> Parameters;
 
     void Close(std::any result = 0);
     template <class T> void CloseWith(T result) { Close(std::any(result)); }

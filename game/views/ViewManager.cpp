@@ -281,6 +281,7 @@ struct UIViewManager::Pool {
     bool Release(UIView& view) {
         if (std::erase(used, Handle<UIView>(&view)) == 0) return false;
         view.ViewUnload();
+        view.Parameters.clear();
         view.GetObject().SetActive(false);
         view.GetObject().SetParent(root.Get(), Keep::Local);
         if (source && source->Root().Get<UIView>()->PoolingAmount > 0) {

@@ -12,6 +12,7 @@
 
 #include "engine/base/Durations.h"
 #include "engine/base/Files.h"
+#include "game/foundation/Logging.h"
 
 namespace service {
 
@@ -178,12 +179,18 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     if (!Files::Exists(certificate) || !Files::Exists(key)) MakeCertificate(certificate, key);
     server = std::make_unique<httplib::SSLServer>(certificate.c_str(), key.c_str());
     if (!server->is_valid()) throw std::runtime_error("The certificate can't be used: " + certificate);
+    if (X509_cmp_current_time(X509_get0_notAfter(SSL_CTX_get0_certificate(server->ssl_context()))) < 0)
+        foundation::Log::Error(
+            "Service", "{} has expired, and games refuse it. Without it, the next start makes a new one", certificate);
     server->set_payload_max_length(Service::mostBytesOfQuestion);
     server->set_keep_alive_timeout(2);  // seconds; the library looks after each silent line a hundred times in one
     server->set_keep_alive_max_count(std::numeric_limits<int>::max());
     server->set_read_timeout(5);    // for the rest of what has begun
     server->set_tcp_nodelay(true);  // else the phone waits 40 ms for the second half of each answer
-    server->new_task_queue = [this] { return new Connections(port); };
+    server->new_task_queue = [this] {
+        if (isStopped) server->stop();  // it was told before it could hear that
+        return new Connections(port);
+    };
     // One port for one service: by default the library shares it, and games would reach either.
     server->set_socket_options([this](int socket) {
         const int yes = 1;
@@ -223,7 +230,10 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
 
 HttpsServer::~HttpsServer() { Stop(); }
 void HttpsServer::Listen() { server->listen_after_bind(); }
-void HttpsServer::Stop() { server->stop(); }
+void HttpsServer::Stop() {
+    isStopped = true;
+    server->stop();
+}
 
 std::string HttpsServer::OwnAddress() const { return fmt::format("https://localhost:{}", port); }
 

@@ -18,7 +18,7 @@ public:
     ~HttpsServer();
 
     void Listen();  // until Stop
-    void Stop();    // from any thread
+    void Stop();    // from any thread; also before it listens
 
     int Port() const { return port; }
     // What the game's build settings must say to ask this service. If it was given another address, whoever answers there has a
@@ -30,6 +30,7 @@ private:
     std::string OwnAddress() const;
     Service& service;
     std::unique_ptr<httplib::SSLServer> server;
+    std::atomic<bool> isStopped = false;
     int port;
     int door = -1;  // the socket at which games knock
 };

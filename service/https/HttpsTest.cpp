@@ -104,6 +104,24 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
     engine::Files::Delete(folder);
 }
 
+TEST(HttpsTest, EndsAlsoIfItWasToldBeforeItListened) {
+    const std::string folder = fmt::format("{}/https-{}", testing::TempDir(), getpid());
+    {
+        Service service(":memory:");
+        HttpsServer server(service, folder, 0);
+        server.Stop();
+        std::atomic<bool> hasEnded = false;
+        const std::jthread listening([&] {
+            server.Listen();
+            hasEnded = true;
+        });
+        for (int i = 0; i < 100 && !hasEnded; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        EXPECT_TRUE(hasEnded);
+        server.Stop();
+    }
+    engine::Files::Delete(folder);
+}
+
 namespace {
 
 class GardenServiceTest : public testing::Test {

@@ -8,9 +8,12 @@
 #include <csignal>
 #include <filesystem>
 
+#include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Durations.h"
 #include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/base/Threads.h"
 #include "game/foundation/Logging.h"
 #include "service/InGame.h"
 #include "service/Publish.h"
@@ -32,9 +35,6 @@ static constexpr const char* help =
     "garden-service support level=57      whose latest copy of a progress has this level\n"
     "\n"
     "It writes a file by which games find it:  GARDEN_SETTINGS=FOLDER/game-settings ./play\n";
-
-static std::function<void()> stop;
-static std::atomic_flag isEnding;
 
 static int ReadPort(std::string_view text) {
     int port = 0;
@@ -77,28 +77,71 @@ static void CheckSignIn(const std::string& folder) {
     if (!mistake.empty()) foundation::Log::Error(category, "Nobody can sign in by sign-in.json: {}", mistake);
 }
 
+// Each line of the log begins with the time that players have, or the machine's until there is a world.
+static std::atomic<double> worldIsAhead = 0;
+static double MachineTime() { return static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000; }
+static std::string TimeOfLine() {
+    return engine::DateTime::FromUnix(MachineTime() + worldIsAhead).Format("yyyy-MM-dd HH:mm:ss ");
+}
+
+namespace {
+
 // Whoever changes the schedule, the keys for signing in, or the machine's clock, reads at once what comes of it, and not when the
 // next player asks. So does whoever lets the disk fill up.
-static void Watch(const std::stop_token& end, service::Service& world) {
-    int64_t keysWritten = 0;
-    double tellsOfDisk = 0;  // again
-    std::mutex guard;
-    std::unique_lock waiting(guard);
-    std::condition_variable_any never;
-    while (!end.stop_requested()) {
+class Watch {
+public:
+    explicit Watch(service::Service& world) : world(world) {}
+    void Look() {
         {
             const auto lock = world.Lock();
             world.schedule->Get();
         }
+        worldIsAhead = world.Now() - MachineTime();
         world.CompareClocks();
         const int64_t written = engine::Files::WrittenAt(world.Folder() + "/sign-in.json");
         if (std::exchange(keysWritten, written) != written) CheckSignIn(world.Folder());
-        if (!world.HasRoom() && world.Now() >= tellsOfDisk) {
+        LookAtDisk();
+    }
+
+private:
+    void LookAtDisk() {
+        constexpr double tenMinutes = 600;
+        if (world.HasRoom()) {  // for a moment, perhaps
+            tellsOfDisk = std::min(tellsOfDisk, world.Now() + tenMinutes);
+        } else if (world.Now() >= tellsOfDisk) {
             tellsOfDisk = world.Now() + engine::oneDay;
             foundation::Log::Warning(category,
                                      "The disk is nearly full: no new progress, events or pictures are taken");
         }
-        never.wait_for(waiting, end, std::chrono::seconds(1), [] { return false; });
+    }
+
+    service::Service& world;
+    int64_t keysWritten = 0;
+    double tellsOfDisk = 0;  // again
+};
+
+}  // namespace
+
+// No thread that begins from now on hears them: they wait until somebody asks.
+static sigset_t HoldSignalsToEnd() {
+    sigset_t ends;
+    sigemptyset(&ends);
+    for (const int signal : {SIGINT, SIGTERM}) sigaddset(&ends, signal);
+    pthread_sigmask(SIG_BLOCK, &ends, nullptr);
+    return ends;
+}
+
+static void ListenAndWatch(service::HttpsServer& server, Watch& watch, const sigset_t& ends) {
+    std::atomic<bool> hasEnded = false;
+    const std::jthread listening([&](const std::stop_token& end) {
+        const std::stop_callback stop(end, [&] { server.Stop(); });
+        server.Listen();
+        hasEnded = true;
+    });
+    constexpr timespec aSecond{.tv_sec = 1, .tv_nsec = 0};
+    while (!hasEnded && sigtimedwait(&ends, nullptr, &aSecond) < 0) {
+        watch.Look();
+        engine::MainThread::RunPosted();
     }
 }
 
@@ -109,24 +152,19 @@ static void Serve(const std::string& folder, int port, const std::string& addres
     const auto world = service::OpenWorld(folder);
     if (const char* wish = getenv("GARDEN_TRAVEL")) world->letsTimePass = wish == std::string_view("1");
     world->leavesFree = uintmax_t{2} << 30;
+    const sigset_t ends = HoldSignalsToEnd();
     service::HttpsServer server(*world, folder, port);
     if (!address.empty()) world->address = address;
-    const std::string settings = std::filesystem::absolute(folder) / "game-settings";
+    const std::string settings = std::filesystem::absolute(folder) / service::Service::gameSettings;
     engine::Files::Write(settings, server.GameSettings());
     std::filesystem::permissions(settings, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
-    const auto time = [&] { return engine::DateTime::FromUnix(world->Now()).Format("yyyy-MM-dd HH:mm:ss"); };
-    fmt::print("{} The service listens at port {}. To play with it:\n\n    GARDEN_SETTINGS={} ./play\n\n", time(),
+    Watch watch(*world);
+    watch.Look();
+    fmt::print("{}The service listens at port {}. To play with it:\n\n    GARDEN_SETTINGS={} ./play\n\n", TimeOfLine(),
                server.Port(), settings);
     std::fflush(stdout);
-    const std::jthread watching(Watch, std::ref(*world));
-    stop = [&] { server.Stop(); };
-    for (const int signal : {SIGINT, SIGTERM})
-        std::signal(signal, [](int) {
-            if (!isEnding.test_and_set()) stop();  // who is told twice has nothing left to stop
-        });
-    server.Listen();
-    isEnding.test_and_set();
-    fmt::print("{} The service has ended.\n", time());
+    ListenAndWatch(server, watch, ends);
+    fmt::print("{}The service has ended.\n", TimeOfLine());
 }
 
 static std::string ChosenWorld() {
@@ -179,6 +217,7 @@ int main(int count, char** values) {
             service::Publish(folder);
             fmt::print("Games that ask the service in {} get this build's content now.\n", folder);
         } else {
+            engine::EngineLog::BeginLine = TimeOfLine;
             Serve(folder, words.size() > 1 ? ReadPort(words[1]) : 8443, words.size() > 2 ? ReadAddress(words[2]) : "");
         }
         return 0;

@@ -34,7 +34,7 @@ std::string Marked(const std::string& text) {
     phrases->setText(whole);
     // Not beside letters and signs of ours, such as "{0}" or what a colour begins with, unless a sentence begins there.
     auto isJapanese = [&](int at) { return whole[at] >= 0x3000; };
-    auto beginsSentence = [&](int at) { return whole[at] == u'{' && IsOneOf(u"。！？", whole[at - 1]); };
+    auto beginsSentence = [&](int at) { return whole[at] == u'{' && IsOneOf(u"。！？：", whole[at - 1]); };
     // A number that is filled in, behind a particle: コインを|{0}枚, but レベル{0} and あと{0}日.
     auto beginsNumber = [&](int at) {
         return whole[at] == u'{' && u_isdigit(whole[at + 1]) && IsOneOf(u"がでとにのはへもを", whole[at - 1]) &&

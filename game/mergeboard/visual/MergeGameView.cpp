@@ -132,18 +132,11 @@ void PieceInfoView::ShowPictures(const PieceSet& pieces, std::vector<PieceToCons
     }
 }
 
-// Nothing new has a place, and nothing can be merged to make one.
-static bool IsStuck(const MergeGame& game) {
-    const Board& board = game.GetBoard();
-    return std::ranges::none_of(board.Cells(), [&](Coord at) { return board.IsEmpty(at); }) &&
-           !game.IsAnyMergeAvailable();
-}
-
 void PieceInfoView::Show(const MergeGame& game) {
     const bool isSold = game.CanRestore();
     const PiecePtr piece = isSold ? game.SoldPiece() : game.SelectedPiece();
     const bool wantsRoom = !piece || (!game.GetBoard().IsCovered(piece->At) && game.CanSpawn(*piece));
-    const std::string noRoom = wantsRoom && IsStuck(game) ? L::Get("No room? Tap something and sell it.") : "";
+    const std::string noRoom = wantsRoom && game.IsStuck() ? L::Get("No room? Tap something and sell it.") : "";
     const auto description =
         piece && !isSold && noRoom.empty() ? DescribePiece(game, *piece) : PieceDescription{noRoom};
     const auto price = piece && !isSold ? game.PriceOf(*piece) : std::nullopt;

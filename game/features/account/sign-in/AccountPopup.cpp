@@ -21,7 +21,7 @@ void AccountPopupView::Initialize(const Data& data) {
     deleteAccountPivot->SetActive(!isDetached && data.isDeleteAccountEnabled);
     const std::string name = accounts::NameOfAccountType(data.accountType);
     description->SetText(isDetached ? L::Format("{0} will not work much longer", name)
-                                    : L::Format("You play with {0}", name));
+                                    : L::Format("Signed in with {0}", name));
 }
 
 Routine<> SocialSystem::Open() {

@@ -5,6 +5,7 @@
 #include "game/foundation/Constants.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
+#include "game/ui/Layouts.h"
 #include "game/views/SharedViews.h"
 
 namespace features::email_subscription {
@@ -45,9 +46,10 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views, bool isPrompt)
     view->error->SetText("");
     if (reward.empty()) {
         view->words->SetText(L::Get("News from the garden"));
-        view->words->GetTransform().SetLocalPosition({0, 56, -2});  // halfway between the letter and the address
+        view->presentPivot->GetObject().SetActive(false);
     }
     view->dontAskAgainPivot->SetActive(isPrompt);
+    view->lines->ShrinkPanel();
     view->dontAskAgainToggle->SetIsOn(state->UserChosenDontAskAgain);
     bool hasAnswered = false, isDone = false;
     On confirms{view->ConfirmClicked, [&] { hasAnswered = true; }};

@@ -17,6 +17,10 @@
 #include "game/ui/InputFields.h"
 #include "game/views/Buttons.h"
 
+namespace ui {
+class UIVerticalLayout;
+}
+
 namespace features::email_subscription {
 
 struct CONFIG("EmailSubscription") REQUIREALL EmailSubscriptionConfig {
@@ -54,6 +58,7 @@ struct RECORD("EmailSubscription", true) EmailSubscriptionPersistableState {
 
 class COMPONENT() EmailSubscriptionView : public views::UIView {
 public:
+    FIELD() Handle<ui::UIVerticalLayout> lines;
     FIELD() Handle<Object> dontAskAgainPivot;  // not for who has come by himself
     FIELD() Handle<views::AnimatedButton> dontAskAgainToggle;
     FIELD() Handle<Object> spinner;

@@ -20,6 +20,8 @@ void MessageRenderer::Render(const std::string& words, const std::string& date, 
     if (messageLabel->text == words) return;
     messageLabel->SetText(words);
     views::FitRowToWords(GetObject(), *messageLabel, plainHeight);
+    const bool isAlone = date.empty() && !isTranslated;  // then it stands in the middle
+    if (isAlone) messageLabel->GetTransform().SetLocalPosition({0, 2, messageLabel->GetTransform().LocalPosition().z});
 }
 
 // Of many gifts in the row the numbers become smaller, too.

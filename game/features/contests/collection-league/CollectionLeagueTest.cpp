@@ -741,6 +741,40 @@ TEST_F(CollectionLeagueTest, WhileNobodyHasPointsHeIsNotCalledTheFirst) {
     }
 }
 
+// He has not played since; others have. Whatever else comes up on the map.
+TEST_F(CollectionLeagueTest, AfterDaysAwayHeReadsHisPlaceOfToday) {
+    Join(5);
+    ASSERT_EQ(Mine().Latest()->GetUserRank(), 1);
+    for (const bool wasClosed : {false, true}) {
+        if (wasClosed) {
+            Mine().event.Data()->LastShownLeaderboardRank = 1;
+            PassTime(oneDay);
+        }
+        game.Get<Placements>().only = "none";
+        game.ShowMap();
+        game.Seconds(2);
+        if (!wasClosed) {
+            game.world->Travel(oneDay);
+            engine::HideFor(oneDay);
+            game.Seconds(2);
+        }
+        EXPECT_GT(Mine().Latest()->GetUserRank(), 20);
+        game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+        const auto& standing = *game.Await<levelplay::LevelStartView>().GetObject().FindBelow<LeagueStanding>();
+        EXPECT_EQ(standing.rank->text, fmt::format("Place {}", Mine().Latest()->GetUserRank()));
+        game.Play("wait 1\ntap LevelStartView(Clone)/panel/close\ngone LevelStartView");
+    }
+}
+
+TEST_F(CollectionLeagueTest, NoOldListOpensByItself) {
+    Join(5);
+    Mine().ClaimGroupGoals();
+    Mine().event.Data()->LastShownLeaderboardRank = 50;
+    EXPECT_TRUE(Mine().HasNews());
+    engine::HideFor(2 * 3600);
+    EXPECT_FALSE(Mine().HasNews());
+}
+
 TEST_F(CollectionLeagueTest, NoPresentIsPromisedWhereTheSettingsHaveNone) {
     ASSERT_TRUE(Mine().event.Begin());
     game.Configure(R"({"CollectionLeague": {"Enabled": true}})");

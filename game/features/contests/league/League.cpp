@@ -226,6 +226,7 @@ TournamentRequestError League::Take(const backend::Reply<Result>& reply, const s
     if constexpr (requires { reply.result.Competitors; }) {
         latest = WithMadeUp(ReadLeaderboard(reply.result, needs.profiles.GetLocalProfile()));
         listed = id;
+        listedAt = needs.features.ServerTime();
     }
     return Error::NoError;
 }
@@ -341,8 +342,13 @@ int League::PointsSoFar() const {
     return data->WholeScore() + (data->HasClaimedQualifyingReward ? 0 : data->QualifyingGoalProgress);
 }
 
+bool League::IsListOld() const {
+    constexpr int64_t oneHour = 3600;
+    return !latest || std::abs(needs.features.ServerTime() - listedAt) > oneHour;
+}
+
 bool League::HasNews() const {
-    if (!latest || IsOutOfReach() || !HasJoined()) return false;
+    if (IsListOld() || IsOutOfReach() || !HasJoined()) return false;
     auto& data = *event.Data();
     auto goals = GroupGoals();
     int claimed = data.HighestClaimedGroupRewardIndex;
@@ -351,13 +357,19 @@ bool League::HasNews() const {
     const bool isEarly = std::abs(needs.features.ServerTime() - data.LeaderboardShowTime) <= interval;
     if (options.opensRegularly) return interval >= 0 && !isEarly;
     if (interval >= 0 && isEarly) return false;
-    return data.LastShownLeaderboardRank > 0 &&
-           SegmentOf(latest->GetUserRank()) != SegmentOf(data.LastShownLeaderboardRank);
+    return SegmentOf(latest->GetUserRank()) != SegmentOf(PreviousRank());
 }
 
+int League::PreviousRank() const {
+    const int seen = event.Data()->LastShownLeaderboardRank;
+    return seen > 0 && latest->GetUserScore() > 0 ? seen : latest->GetUserRank();
+}
+
+// Without points he stands before all others who have none; but his first ones let him climb, from the last place.
 void League::ListWasShown(bool cameByItself) {
     auto& data = *event.Data();
-    data.LastShownLeaderboardRank = latest->GetUserRank();
+    data.LastShownLeaderboardRank =
+        latest->GetUserScore() == 0 ? static_cast<int>(latest->Entries.size()) : latest->GetUserRank();
     data.LastShownGroupGoalProgress = latest->GetTotalScore();
     if (cameByItself || options.opensRegularly) data.LeaderboardShowTime = needs.features.ServerTime();
     event.Save();
@@ -444,7 +456,7 @@ League::Outcome League::Settle() {
     const auto& data = *event.Data();
     Outcome outcome{.end = End::Presented,
                     .Entries = latest->Entries,
-                    .PreviousRank = data.LastShownLeaderboardRank > 0 ? data.LastShownLeaderboardRank : rank,
+                    .PreviousRank = PreviousRank(),
                     .RankRewards = TierConfig().RankRewards,
                     .DefaultRewards = DefaultRewards(),
                     .GroupGoals = GroupGoals(),

@@ -238,6 +238,7 @@ public:
 
     // ---- The list ----
     const TournamentLeaderboard* Latest() const { return latest ? &*latest : nullptr; }  // since this start
+    bool IsListOld() const;                         // or has not come yet: his place may be another one by now
     Routine<TournamentRequestError> Synchronize();  // joins, or sends what was not sent; then asks who is where
     void Send();                                    // in the background, if there is something to send
     void Refresh();                                 // in the background, all of it
@@ -249,6 +250,7 @@ public:
     // Since he last saw the list he has a reward to fetch there, or is about to move up or down; or it is time to see it.
     bool HasNews() const;
     void ListWasShown(bool cameByItself);
+    int PreviousRank() const;  // from which his name climbs; his rank if it stays there
 
     // ---- What it gives ----
     int Tier() const;
@@ -313,7 +315,8 @@ private:
     Outcome ThankForTakingPart(End end, const std::string& tag);
 
     std::optional<TournamentLeaderboard> latest;
-    std::string listed;  // the contest whose list that is
+    std::string listed;    // the contest whose list that is
+    int64_t listedAt = 0;  // by the service's clock
     TournamentRequestError latestError = TournamentRequestError::NoError;
     backend::BrokenLine line;
     int refusedScore = 0;  // by the service; he sends it again when he looks at the list

@@ -73,7 +73,7 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
     co_await TellOfEnd(views);
     if (outcome) co_return;  // there is no room for it yet
     if (!league.event.Data() && !league.event.Begin()) co_return;
-    co_await AskForList();
+    co_await AwaitList();
     if (!league.event.IsOn() || (!league.HasQualified() && !looks.isForNextLevel())) co_return;
     auto& data = *league.event.Data();
     auto& always = league.event.Always();
@@ -115,14 +115,18 @@ Routine<> LeagueScreens::AskForEnd(float patience) {
     isServiceSlow = league.event.Data() && league.event.SecondsLeft() < 1;
 }
 
-// One that opens regularly does so from a start on, and not only when something was won.
-Routine<> LeagueScreens::AskForList() {
+// Others have won meanwhile, whether he has played or not.
+void LeagueScreens::AskForList() {
+    if (league.event.IsOn() && league.HasJoined() && league.IsListOld() && !league.AsksInVain()) league.Refresh();
+}
+
+// Not again if nobody has answered the last time.
+Routine<> LeagueScreens::AwaitList() {
     constexpr double patience = 1;
-    if (!league.options.opensRegularly || !league.event.IsOn() || !league.HasJoined() || league.Latest()) co_return;
-    if (std::exchange(hasAskedForList, true)) co_return;
-    league.Refresh();
     const double start = engine::Clock::Time();
-    while (league.IsRefreshing() && engine::Clock::Time() - start < patience) co_await Frame{};
+    while (league.IsListOld() && league.IsRefreshing() && !league.IsOutOfReach() &&
+           engine::Clock::Time() - start < patience)
+        co_await Frame{};
 }
 
 Routine<> LeagueScreens::OpenByButton() {
@@ -171,10 +175,9 @@ Routine<> LeagueScreens::Open(views::IViewPresentation& views, bool& hasBegunLev
 
 void LeagueScreens::FillStanding(Object& made, int points) {
     auto& standing = *made.FindBelow<LeagueStanding>();
-    const int rank = league.Latest() ? league.Latest()->GetUserRank() : league.event.Data()->LastShownLeaderboardRank;
     standing.points->Show(looks.objective(league.event.Meta()->ObjectiveType), L::FormatNumber(points));
-    const int score = league.Latest() ? league.Latest()->GetUserScore() : league.event.Data()->WholeScore();
-    const bool hasPlace = rank > 1 || (rank == 1 && score > 0);  // while nobody has points all would be first
+    const int rank = league.IsListOld() ? -1 : league.Latest()->GetUserRank();
+    const bool hasPlace = rank > 1 || (rank == 1 && league.Latest()->GetUserScore() > 0);  // else all would be first
     standing.rank->SetText(hasPlace ? L::Format("Place {0}", rank) : "");
     standing.timer->Setup(static_cast<float>(league.event.SecondsLeft()),
                           {.TimeFormatOptions = DetailedDaysFormatting});
@@ -311,9 +314,8 @@ LeagueScreens::News LeagueScreens::NewsOn(const TournamentLeaderboard& board) co
     const auto& data = *league.event.Data();
     const int rank = board.GetUserRank();  // -1: he has only points that are not saved
     const int place = board.PendingPlace();
-    const int lastShown =
-        league.climbsAgain ? static_cast<int>(league.Latest()->Entries.size()) : data.LastShownLeaderboardRank;
-    const int previousRank = rank > 0 && lastShown > 0 ? lastShown : rank;
+    const int last = static_cast<int>(league.Latest()->Entries.size());
+    const int previousRank = rank < 1 ? rank : league.climbsAgain ? last : league.PreviousRank();
     const bool canPendingMove = previousRank == rank && data.LastShownPendingPlace > 0;
     const int total = board.GetTotalScore();
     return {.fromRank = previousRank,
@@ -447,23 +449,29 @@ void LeagueScreens::AddNotSeen(const std::string& item, int& amount) const {
         for (auto& gift : *gifts) amount += ItemAmount::GetAmount(gift.Items, item);
 }
 
+static Routine<> Thank(views::IViewPresentation& views, std::string league) {
+    auto& view = Create<views::BasicDialogView>("Contests/LeagueThanksView");
+    view.Setup(league, std::nullopt, L::Get("Take it"), std::nullopt);
+    view.OnResultChanged = [&view](auto) {
+        if (!view.IsClosing()) view.Close();
+    };
+    co_await views.ShowViewAndWait(view);
+}
+
 Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views) {
     using enum League::End;
     needs.shown.PauseUpdates();  // until he has seen it all
     OnExit counted{[this] { needs.shown.UnpauseUpdates(); }};
     auto seen = *std::exchange(outcome, {});
     if (seen.end == TakenElsewhere)
-        co_await views::Tell(views, L::Get("It's over!"),
+        co_await views::Tell(views, L::Get(looks.name),
                              L::Get("The reward for this tournament has already been claimed on another device.") +
                                  "\n" + IdentifiersOf(seen.FeatureInstanceId, seen.TournamentBucketId));
     if (seen.end == NotFound)
-        co_await views::Tell(views, L::Get("It's over!"),
+        co_await views::Tell(views, L::Get(looks.name),
                              Explain(TournamentRequestError::TournamentNotFound) + "\n" +
                                  IdentifiersOf(seen.FeatureInstanceId, seen.TournamentBucketId));
-    if (seen.end == NeverJoined)
-        co_await views::Tell(
-            views, L::Get("It's over!"),
-            L::Get("You qualified for the competition but time has run out. Here's a gift for participating!"));
+    if (seen.end == NeverJoined) co_await Thank(views, L::Get(looks.name));
     if (seen.end == Presented) co_await ShowFinalList(views, seen);
     if (!league.givesAgain) league.event.Always().Ended.reset();
     league.event.Save();

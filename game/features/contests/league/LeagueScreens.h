@@ -73,7 +73,8 @@ private:
     Routine<> ShowQualificationInfo(views::IViewPresentation& views);
     Routine<> Finish();
     Routine<> AskForEnd(float patience);
-    Routine<> AskForList();
+    void AskForList();
+    Routine<> AwaitList();
     bool HasEndToShow();
     void AddNotSeen(const std::string& item, int& amount) const;
     Routine<> ShowEndOrWhyNot(views::IViewPresentation& views);
@@ -93,11 +94,11 @@ private:
     bool isGiving = false;                   // his list is open, and presents come out
     bool isServiceSlow = false;              // to tell how it went out: he is kept waiting only once
     bool isEndAwaited = false;               // by him: else the counters don't wait for its show
-    bool hasAskedForList = false;            // since this start
     Fiber finishing, opening;
     On infoPressed;
     NoBreakPopUp ended;  // before other leagues invite him
     CanBreakPopUp popUp;
+    On quiet{needs.placements.Started, [this] { AskForList(); }};  // also if others come up before him
     MapButton button, badge;
     const bool comesUp;  // else the service's lists leave it out
     On notSeen;          // what his last contest has brought is counted once he has seen its end

@@ -278,11 +278,11 @@ void LeagueTierOutcomeView::Show(LeagueSegment segment, int newTier, int highest
         return engine::Resources::Load<engine::Texture>(fmt::format("CollectionLeague/{}", TierLook::Of(tier).picture));
     };
     const bool isPromoted = segment == LeagueSegment::Promoted, isSame = segment == LeagueSegment::Remain;
-    heading->SetText(L::Get(isPromoted ? "You moved up!" : isSame ? "You stay here!" : "A step down"));
+    heading->SetText(L::Get(isPromoted ? "You moved up!" : isSame ? "You're staying!" : "A step down"));
     goLabel->SetText(isPromoted ? L::Get("Wonderful!") : L::Get("Continue"));
     league->SetText(L::Get(TierLook::Of(newTier).title));
     const bool isHighest = newTier == highestTier;
-    description->SetText(L::Get(isPromoted || isHighest ? "Bigger gifts wait here" : "The best move up"));
+    description->SetText(L::Get(isPromoted || isHighest ? "Bigger gifts wait here" : "Top players move up"));
     pedestal->SetSprite(TierLook::Of(newTier).pedestal);
     badge->SetTexture(picture(newTier));
     constexpr float distance = 96;

@@ -199,6 +199,20 @@ TEST_F(OneLifeLeagueTest, WithoutPointsHeReadsNoPlace) {
     EXPECT_EQ(BeginLevel().FindBelow<LeagueStanding>()->rank->text, "");
 }
 
+// Without points he stands among many equals, and before them.
+TEST_F(OneLifeLeagueTest, HisFirstPointsLetHimClimbFromTheLastPlace) {
+    Enter(0);
+    League& league = Mine().league;
+    game.Wait(league.Synchronize());
+    league.ListWasShown(false);
+    EXPECT_EQ(league.PreviousRank(), league.Latest()->GetUserRank()) << "until then nothing moves";
+    Decide(levelplay::LevelEndState::Completed, 5);
+    Mine().Commit();
+    game.Seconds(2);
+    ASSERT_EQ(league.Latest()->GetUserScore(), 5);
+    EXPECT_EQ(league.PreviousRank(), 50);
+}
+
 TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkIsPaleUpToWhereHeSawHisPointsLast) {
     Enter(9);
     {

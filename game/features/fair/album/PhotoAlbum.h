@@ -26,6 +26,11 @@ namespace features::album {
 
 using economy::ItemAmount;
 
+struct CONFIG("PhotoAlbumConfig") PhotoAlbumConfig {
+    DESCRIPTION("Minimum level to unlock the feature. Leave empty for no requirement.")
+    KEY("LevelRequiredToUnlock") int LevelRequired = 0;
+};
+
 // ---- What a fair says of its album: "album" in the schedule's meta ----
 
 struct PhotoAlbumStageRewardData {

@@ -65,7 +65,7 @@ void MergeBoardEvent::TakeFilm(const ItemChangeInfo& gift) {
 
 std::optional<album::AlbumOfFair> MergeBoardEvent::AlbumNow() {
     const auto meta = fair.Meta();
-    if (!meta) return std::nullopt;
+    if (!meta || needs.levels.GetFarthestUnlockedHumanNumber() < albumConfig->LevelRequired) return std::nullopt;
     return album::AlbumOfFair{{meta, &meta->Album}, FilmOf(fair.Id()), fair.Data()->Album};
 }
 

@@ -105,6 +105,8 @@ struct MergeBoardEvent : composition::SystemComposer {
     };
 
     const ConfigGetter<MergeBoardConfig> config = needs.configuration.GetConfiguration<MergeBoardConfig>();
+    const ConfigGetter<album::PhotoAlbumConfig> albumConfig =
+        needs.configuration.GetConfiguration<album::PhotoAlbumConfig>();
     Fair fair{
         needs.features,
         {.type = "merge-board",

@@ -1031,20 +1031,24 @@ TEST_F(MergeBoardEventTest, WhoTouchesSomethingElseIsToldOfWebsAtHisNextVisit) {
     const auto hint = view->Game()->FindHint();
     const PiecePtr sprout = view->Game()->HandleInput({hint->OnePiece->At, hint->OtherPiece->At, true}).Made;
     EXPECT_TRUE(isTaught());
-    const PiecePtr shed = view->Game()->FindSpawner("Shed");
-    for (int i = 0; i < 2; ++i) view->Game()->HandleInput({shed->At, shed->At});
+    const auto touchSomethingElse = [&] {
+        const PiecePtr shed = view->Game()->FindSpawner("Shed");
+        for (int i = 0; i < 2; ++i) view->Game()->HandleInput({shed->At, shed->At});
+    };
+    touchSomethingElse();
     EXPECT_FALSE(isTaught()) << "who wants to go on may";
     EXPECT_FALSE(learnt());
     view->CloseClicked();
     game.Seconds(2);
     view = &ComeBack();
     EXPECT_TRUE(isTaught());
+    touchSomethingElse();
+    EXPECT_FALSE(isTaught());
     for (auto& piece : view->Game()->GetBoard().Pieces())
         if (piece->Id() == "Rose2" && view->Game()->GetBoard().Get(piece->At, Layer::Top) &&
             view->Game()->HandleInput({sprout->At, piece->At, true}).Type == MergeInputResultType::Merge)
             break;
-    EXPECT_FALSE(isTaught());
-    EXPECT_TRUE(learnt());
+    EXPECT_TRUE(learnt()) << "also when nobody tells him any more";
 }
 
 TEST_F(MergeBoardEventTest, WhoLeavesSeesTheBoardUntilTheNextScreenCoversIt) {

@@ -41,11 +41,11 @@ public:
         Played(*view).push_back(id);
         view->Game()->SaveImmediately();
     }
-
-private:
     static std::vector<std::string>& Played(MergeGameView& view) {
         return view.Game()->BasicData().TutorialsData.PlayedSequences;
     }
+
+private:
     Handle<MergeGameView> view;
     const std::string id;
 };
@@ -121,7 +121,7 @@ struct Need {
     const char* id;
     std::string text;
     std::function<std::optional<Pointed>(MergeGameView&)> due;
-    std::optional<PieceRole> frees{};  // until one of these has gone, it comes again at each visit
+    std::optional<PieceRole> frees{};  // until one of these has gone it comes again at each visit
 };
 
 std::optional<Pointed> At(MergeGameView& view, const PiecePtr& piece) {
@@ -161,7 +161,7 @@ std::optional<Pointed> FindGift(MergeGameView& view) {
 std::vector<Need> Needs(std::function<void()> allowFreebies) {
     return {{"web", L::Get("Put them together, and the web is gone!"), FindTwins, PieceRole::Web},
             {"bubble", L::Get("A bonus! Tap the bubble, it's yours."), FindGift},
-            {"chest", L::Get("A gift waits in the chest. Tap it!"),
+            {"chest", L::Get("A gift is waiting in the chest. Tap it!"),
              [](auto& view) {
                  return At(view, FindPiece(*view.Game(), [&](auto& piece) {
                                return piece.Is(PieceRole::RewardBox) && view.Game()->CanSpawn(piece);
@@ -190,12 +190,12 @@ std::vector<Need> Needs(std::function<void()> allowFreebies) {
 
 // One after the other, each once, and only while he looks at a quiet board. Whatever he does then: who wants to go on may.
 Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs, std::function<bool()> hasLanded) {
-    while (IsOpen(view) && !needs.empty()) {
+    std::set<const Need*> taught;
+    while (IsOpen(view)) {
         co_await Wait{1};
         if (!IsOpen(view) || !IsQuiet(*view) || !hasLanded()) continue;
-        std::erase_if(needs, [&](auto& need) { return !Lesson::IsDue(view, need.id); });
-        for (auto next = needs.begin(); next != needs.end(); ++next) {
-            const Need& need = *next;
+        for (auto& need : needs) {
+            if (taught.contains(&need) || !Lesson::IsDue(view, need.id)) continue;
             const auto pointed = need.due(*view);
             if (!pointed) continue;
             Lesson lesson(view, need.id);
@@ -205,12 +205,9 @@ Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs,
                          hasActed |= result.Type != Type::Select && result.Type != Type::SelectedCoveredPiece;
                      }};
             On opened{view->ShopClicked, [&] { hasActed = true; }};
-            bool isLearnt = !need.frees;
-            On freed{view->Game()->GetBoard().PieceRemoved,
-                     [&](const PiecePtr& piece) { isLearnt |= piece->Definition->Role == need.frees; }};
             while (IsOpen(view) && !hasActed && need.due(*view)) co_await Frame{};  // who rested may have been paid for
-            if (isLearnt) lesson.Done();
-            needs.erase(next);
+            if (!need.frees) lesson.Done();
+            taught.insert(&need);
             break;
         }
     }
@@ -220,11 +217,18 @@ Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs,
 
 Routine<> TeachFirstSteps(Handle<mergeboard::MergeGameView> view, std::function<void()> allowFreebies,
                           std::function<bool()> hasLanded) {
-    if (!tutorials::AreTutorialsAllowed()) co_return;
+    if (!tutorials::AreTutorialsAllowed() || !IsOpen(view)) co_return;
+    const auto needs = Needs(allowFreebies);
+    // Who does it by himself, at any time until he leaves, knows how. It is saved with the board that he has changed.
+    On freed{view->Game()->GetBoard().PieceRemoved, [&](const PiecePtr& piece) {
+                 for (auto& need : needs)
+                     if (need.frees == piece->Definition->Role && Lesson::IsDue(view, need.id))
+                         Lesson::Played(*view).push_back(need.id);
+             }};
     co_await TeachMerging(view);
     co_await TeachServing(view);
     co_await TeachSpawning(view, hasLanded);
-    co_await TeachWhatIsNeeded(view, Needs(allowFreebies), hasLanded);
+    co_await TeachWhatIsNeeded(view, needs, hasLanded);
 }
 
 }  // namespace features::merge_board

@@ -200,8 +200,9 @@ TEST_F(DailyRewardTest, WhoeverWasAwayIsGreetedWithAGift) {
 }
 
 TEST_F(DailyRewardTest, OneLostDayIsNotCalledSeveral) {
-    for (auto [last, words] : {std::pair(4, "Get it back"), {5, "Get them back"}}) {
-        game.View<DailyRewardView>()->ShowLostDays({4, last}, last, "7");
+    for (auto [last, today, words] :
+         {std::tuple(4, 6, "Get it back"), {5, 5, "Get it back"}, {5, 6, "Get them back"}, {6, 6, "Get them back"}}) {
+        game.View<DailyRewardView>()->ShowLostDays({4, last}, today, "7");
         EXPECT_EQ(game.View<DailyRewardView>()->restoreProgressButton->Title(), words);
     }
 }

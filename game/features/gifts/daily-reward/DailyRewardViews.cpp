@@ -192,7 +192,8 @@ void DailyRewardView::ShowDays(Days some, DayReward::State state) {
 void DailyRewardView::ShowLostDays(Days lost, int today, const std::string& price) {
     isClaimable = false;
     ShowButtons(restoreProgressButtonContainer);
-    restoreProgressButton->SetTitle(lost.Count() == 1 ? L::Get("Get it back") : L::Get("Get them back"));
+    const int missed = std::min(lost.last, today - 1) - lost.first + 1;  // today's is not lost yet
+    restoreProgressButton->SetTitle(missed == 1 ? L::Get("Get it back") : L::Get("Get them back"));
     restoreProgressPriceLabel->SetText(price);
     ShowDays(lost, DayReward::State::Waiting);
     ShowAsLatest(lost.first - 1);

@@ -15,7 +15,7 @@ static void Switch(Handle<engine::Object> object, bool isOn) {
 void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
     if (title) title->SetText(content.title);
     if (purchasedLabel) purchasedLabel->SetText(content.purchased);
-    if (discountLabel) discountLabel->SetText("-" + L::Format("{0}%", content.reduction));
+    if (discountLabel) discountLabel->SetText(L::Format("{0}%\nOFF", content.reduction));
     hasDiscount = !content.reduction.empty();
     hasTick = content.hasTick;
     if (!rewards) return;

@@ -323,6 +323,7 @@ ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const
     auto& view = engine::Create<ConsecutiveOfferView>("ConsecutiveOffers/ConsecutiveOfferView" +
                                                       overview.ConsecutiveOfferTemplate);
     view.GetObject().name = "ConsecutiveOfferView_" + overview.AnalyticsId;
+    view.Parameters = {id};
     view.timer->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = DetailedDaysFormatting});
     if (!overview.NotificationDisplayName.empty()) view.title->SetText(L::Get(overview.NotificationDisplayName));
     const auto picture = services.Picture(PicturesOf(id).view);

@@ -138,6 +138,7 @@ EndlessOfferView::Content EndlessOffer::ContentAt(const EndlessOfferView& view, 
 Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views) {
     auto& made = assets.Create<EndlessOfferView>("EndlessOfferView");
     const Handle<EndlessOfferView> view = &made;
+    view->Parameters = {id};
     const int steps = static_cast<int>(made.tierWidgets.size());
     const auto path = live.Meta(id);  // as he sees it, also if the service changes a price meanwhile
     int front = live.Data()->Progress;

@@ -80,6 +80,7 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     const auto& discount = meta->Discount.PriceReduction;
     const int left = live.Data(id)->PurchasesLeft;
     view.GetObject().name = "SpecialOfferView_" + meta->Overview.AnalyticsId;
+    view.Parameters = {id};
     const auto picture = services.Picture(meta->Overview.TextureURL);
     if (picture) view.texture->SetTexture(picture);  // what can't be read leaves the usual one
     view.title->SetText(L::Get(meta->Overview.NotificationDisplayName));

@@ -93,6 +93,12 @@ struct DoubleStars : composition::SystemComposer {
                       .isThere = [this] { return SecondsSeen() > 0 && HasStarsToWin(); },
                       .clicked = [this] { return Show(needs.views, true); },
                       .created = [this](ButtonAreaButton& made) { ShowTimeLeft(made.GetObject()); }}};
+    // The counter of his stars tells of it, too; at other times the garden behind it can be touched there.
+    MapButton counter{needs.buttons,
+                      {.area = ButtonAreaCategory::None,
+                       .look = "DoubleStars/DoubleStarsCounterButton",
+                       .isThere = [this] { return SecondsSeen() > 0 && HasStarsToWin(); },
+                       .clicked = [this] { return Show(needs.views, true); }}};
 
     Routine<> Show(views::IViewPresentation& views, bool canPlay);
 

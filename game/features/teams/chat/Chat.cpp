@@ -6,6 +6,7 @@
 #include "game/accounts/PlainText.h"
 #include "game/accounts/Portraits.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/Dates.h"
 #include "game/foundation/LineEnds.h"
 #include "game/foundation/Localization.h"
 
@@ -52,8 +53,12 @@ Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, accounts::
 void Chat::SetOpen(bool open) {
     isOpen = open;
     if (!isOpen) return polling.Terminate();
-    if (unsaid.Words.empty() && saying.IsTerminated())
-        if (Unsaid kept = keptUnsaid.Load(); kept.Team == mine.Get().Id) unsaid = std::move(kept);
+    hasAnswered = false;
+    if (saying.IsTerminated()) {
+        wasOffered = false;
+        if (Unsaid kept = keptUnsaid.Load(); unsaid.Words.empty() && kept.Team == mine.Get().Id)
+            unsaid = std::move(kept);
+    }
     polling.Start(Poll());
 }
 void Chat::SetRead(bool now) {
@@ -136,6 +141,7 @@ void Chat::Rename(const std::map<std::string, const backend::ProfileDTO*>& peopl
 }
 
 void Chat::Take(backend::GetTeamChatResult answer) {
+    hasAnswered = true;
     constexpr size_t most = 1000;
     const bool isFull = answer.FullRefresh;
     auto words = std::exchange(answer.Messages, {});
@@ -166,8 +172,11 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     if (hasMoved) mine.Refresh();
 }
 
+// What he hasn't seen where he wrote this isn't sent with it.
 void Chat::Say(std::string text) {
-    if (unsaid.Words.empty()) unsaid = {mine.Get().Id, messages.empty() ? "" : messages.back().CreatedAt, {}};
+    const bool goesOn = wasOffered || !saying.IsTerminated();
+    if (unsaid.Words.empty() || !goesOn)
+        unsaid = {mine.Get().Id, messages.empty() ? "" : messages.back().CreatedAt, {}};
     unsaid.Words.push_back(std::move(text));
     keptUnsaid.Save(unsaid);
     if (saying.IsTerminated()) saying.Start(SayAll());
@@ -198,7 +207,9 @@ Routine<> Chat::SayAll() {
 // The last first: what has no room beside it goes out before it.
 std::string Chat::TakeUnsaid() {
     std::string words;
-    while (saying.IsTerminated() && !unsaid.Words.empty()) {
+    if (!hasAnswered || !saying.IsTerminated()) return words;  // it may have been heard
+    wasOffered = true;
+    while (!unsaid.Words.empty()) {
         const std::string& last = unsaid.Words.back();
         const std::string more = words.empty() ? last : last + " " + words;
         if (!words.empty() && engine::FirstCharacters(more, backend::mostChatCharacters) != more) break;
@@ -220,6 +231,7 @@ void Chat::Report(const ChatMessageDTO& message) {
 bool Chat::IsHidden(const ChatMessageDTO& message) const {
     using enum ChatMessageType;
     return Contains(reported.Ids, message.Id) || IsHidden(message.Type == "system" ? SystemMessage : Plain) ||
+           std::ranges::any_of(filters, [&](auto& hides) { return hides(message); }) ||
            TextOf(message).empty();  // a newer game may know what it is
 }
 
@@ -243,12 +255,8 @@ std::string TextOf(const ChatMessageDTO& message) {
 }
 
 std::string AgeText(int64_t seconds) {
-    const int64_t minutes = seconds / 60;
-    return minutes < 1              ? L::Get("now")
-           : minutes < 60           ? L::Format("{0} min", minutes)
-           : minutes < 24 * 60      ? L::Format("{0} h", minutes / 60)
-           : minutes < 31 * 24 * 60 ? L::Format("{0} d", minutes / (24 * 60))
-                                    : L::Get("More than a month ago.");
+    const std::string age = foundation::GetPrettyDate(DateTime::UtcNow().AddSeconds(-static_cast<double>(seconds)));
+    return age.empty() ? L::Get("More than a month ago.") : age;
 }
 
 }  // namespace features::teams

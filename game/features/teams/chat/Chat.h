@@ -71,6 +71,8 @@ public:
     void Report(const ChatMessageDTO& message);  // the player does not see it again
     bool IsHidden(const ChatMessageDTO& message) const;
     bool IsHidden(ChatMessageType type) const { return filter->Hides(type); }
+    // Other features can hide messages, too: all for which one of these gives true.
+    std::vector<std::function<bool(const ChatMessageDTO&)>> filters;
 
     // How often it asks by itself.
     void SetOpen(bool isOpen);  // the team's window
@@ -111,6 +113,7 @@ private:
         KEY("after") std::string After;  // when the last message was written that he had then
         KEY("words") std::vector<std::string> Words;
     } unsaid;
+    bool hasAnswered = false, wasOffered = false;  // since the window opened: the chat, and what it has kept
     const persistence::PlayersRecord<Unsaid> keptUnsaid;
     Fiber fetching, polling, saying, telling;
     On moved, renamed, configured;
@@ -120,6 +123,6 @@ private:
 std::string TextOf(const ChatMessageDTO& message);
 // Others' clocks are outside input: what is no time is older than all.
 engine::DateTime TimeOf(const std::string& createdAt);
-std::string AgeText(int64_t seconds);  // 5 min
+std::string AgeText(int64_t seconds);  // 5 minutes ago
 
 }  // namespace features::teams

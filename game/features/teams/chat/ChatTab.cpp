@@ -108,11 +108,13 @@ Routine<> ChatTab::Follow() {
         if (const std::string unsaid = chat.TakeUnsaid(); !unsaid.empty()) Field().SetText(unsaid);
 }
 
-// "now" becomes "1m", also while nobody writes.
+// Also while nobody writes. No frames pass while the phone is locked, but time does.
 Routine<> ChatTab::Age() {
+    constexpr int64_t aMinute = 60;
     for (;;) {
-        co_await Wait{60};
-        if (following.IsTerminated()) following.Start(Follow());
+        co_await Wait{1};
+        const bool isOld = refreshed > 0 && mine.Now() >= refreshed + aMinute;
+        if (isOld && following.IsTerminated()) following.Start(Follow());
     }
 }
 

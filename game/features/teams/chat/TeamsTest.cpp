@@ -4,6 +4,7 @@
 #include "game/composition/LifeCycle.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/chat/ChatTab.h"
+#include "game/features/teams/chat/spare/FilteredMessageTypeVisibility.h"
 #include "game/features/teams/rankings/Rankings.h"
 #include "game/features/teams/window/Lessons.h"
 #include "game/features/teams/window/Search.h"
@@ -350,10 +351,14 @@ TEST_F(TeamsTest, WordsGrowOldAlsoWhileNobodyWrites) {
     const auto& list = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->list;
     const std::string said = chat->Messages().back().Id;
     const auto age = [&] { return list.Find(said)->Get<ChatEntry>()->dateLabel->text; };
-    ASSERT_EQ(age(), AgeText(0));
-    game.backend.otherwise = [](auto&, auto&) { return Json(Json::Object{{"returnCode", 1}}); };  // all is silent
+    ASSERT_EQ(age(), "just now");
+    game.backend.otherwise = nullptr;  // all is silent
     game.Seconds(185);
-    EXPECT_EQ(age(), AgeText(120));
+    EXPECT_EQ(age(), "3 minutes ago");
+    game.Play("phone.lock 86400");
+    game.Seconds(2);
+    EXPECT_EQ(age(), "yesterday") << "as soon as he is back";
+    EXPECT_EQ(AgeText(40 * 86'400), "More than a month ago.");
 }
 
 // Help from the last run is on its way to him, and its answer takes long.
@@ -485,6 +490,26 @@ TEST_F(TeamsTest, WhatCouldNotBeSentIsThereAgainAfterTheGameWasClosed) {
     EXPECT_EQ(field(), "");
 }
 
+// He writes before the chat is there, and before he sees what it has kept for him.
+TEST_F(TeamsTest, WhatWasKeptDoesNotGoOutWithOtherWords) {
+    Join();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    chat->Say("You are all mad!");
+    game.Seconds(2);
+    game.Kill();
+    game.backend.otherwise = answers;
+    Start();
+    game.backend.secondsToAnswer = 3;
+    Open();
+    game.Play("tap message\ntype Hi all!\nkey return\nwait 10");
+    std::vector<std::string> said;
+    for (auto& message : chat->Messages())
+        if (message.Type == "text" && message.Sender->Id == mine->ProfileId()) said.push_back(message.Text);
+    EXPECT_EQ(said, std::vector<std::string>{"Hi all!"});
+    EXPECT_EQ(Part<ChatTabContent>().form->fields.at(0)->Typed(), "");
+}
+
 TEST_F(TeamsTest, WhoThinksBetterOfWhatCouldNotBeSentIsRidOfIt) {
     Join();
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
@@ -539,11 +564,22 @@ TEST_F(TeamsTest, WhoLeadsATeamIsToldWhatAChangeCosts) {
     Open();
     const TeamDTO other = game.own.Ask(backend::SearchTeam, {.Filters = {.Full = false, .Type = "open"}}).Teams.at(0);
     game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Bee"}});
-    game.Wait(mine->Synchronize());
     auto& window = game.Get<TeamWindow>();
-    window.Do(window.Join(other));
-    EXPECT_EQ(game.Await<SwitchTeamView>().words->text,
-              "Are you sure you want to leave your team? You will lose your owner rights.");
+    for (const bool isAlone : {true, false}) {
+        if (!isAlone) game.world->teams->Enter(mine->Get().Id, "other-9031", game.world->Now());
+        game.Wait(mine->Synchronize());
+        window.Do(window.Join(other));
+        EXPECT_EQ(game.Await<SwitchTeamView>().words->text,
+                  isAlone
+                      ? "Are you sure you want to leave your team?\nNobody else is in it: the team and its chat will "
+                        "be gone."
+                      : "Are you sure you want to leave your team? You will lose your owner rights.");
+        game.Play("tap SwitchTeamView(Clone)/dialog/stay\ngone SwitchTeamView");
+    }
+    window.Do(window.RemoveMember("other-9031"));
+    const std::string name = mine->Get().Members.at(1).UserName;
+    EXPECT_EQ(game.Await<views::BasicDialogView>().description->text,
+              fmt::format("Do you want to remove {0} from your team?\n{0} can come back after a week.", name));
 }
 
 TEST_F(TeamsTest, WhoHasInvitedManyIsToldToWait) {
@@ -781,6 +817,34 @@ TEST_F(TeamsTest, WhatIsReportedIsNotSeenAgain) {
     Say("Nobody shall see this");
     game.Seconds(62);
     EXPECT_FALSE(chat->HasNews());
+}
+
+TEST_F(TeamsTest, OtherFeaturesCanHideMessages) {
+    Join();
+    chat->filters.push_back([](auto& message) { return message.Text.contains("secret"); });
+    Say("This is a secret");
+    Say("And this is none");
+    game.Seconds(6);
+    const auto& list = *Part<ChatTabContent>().list;
+    const auto& messages = chat->Messages();
+    EXPECT_FALSE(list.Find(messages[messages.size() - 2].Id));
+    EXPECT_TRUE(list.Find(messages.back().Id));
+}
+
+TEST_F(TeamsTest, APartOfTheChatGoesWithAllMessagesThatItServes) {
+    using enum ChatMessageType;
+    game.Get<FilteredPartsOfChat>();
+    game.Configure(R"({"TeamChatFiltering": {"filteredMessageTypes": ["LifeRequest", "Plain"]}})");
+    for (const auto& [types, isThere] :
+         std::vector<std::pair<std::vector<ChatMessageType>, bool>>{{{}, true},
+                                                                    {{LifeRequest}, false},
+                                                                    {{LifeRequest, BoosterRequest}, true},
+                                                                    {{Plain, LifeRequest}, false}}) {
+        auto& part = Object::Create("part").Add<FilteredMessageTypeVisibility>();
+        part.MessageTypes = types;
+        game.Frames(1);
+        EXPECT_EQ(part.GetObject().IsActive(), isThere) << types.size();
+    }
 }
 
 TEST_F(TeamsTest, ARequestForHelpIsNewsToo) {

@@ -31,9 +31,11 @@ Failure JoinFailure() {
 std::string Joining::LeaveQuestion() const {
     for (auto& ask : leaveQuestions)
         if (std::string question = ask(); !question.empty()) return question;
+    const bool isAlone = mine.Get().MembersCount == 1;
     std::string question =
-        L::Get(mine.IsOwner() ? "Are you sure you want to leave your team? You will lose your owner rights."
-                              : "Are you sure you want to leave your team?");
+        L::Get(mine.IsOwner() && !isAlone ? "Are you sure you want to leave your team? You will lose your owner rights."
+                                          : "Are you sure you want to leave your team?");
+    if (isAlone) question += "\n" + L::Get("Nobody else is in it: the team and its chat will be gone.");
     if (std::ranges::any_of(untaken, [](auto& isThere) { return isThere(); }))
         question += "\n" + L::Get("Your gifts in the chat will be lost.");
     return question;

@@ -268,8 +268,9 @@ Routine<> TeamWindow::RemoveMember(std::string profile) {
     const auto& members = needs.mine.Get().Members;
     const auto member = std::ranges::find(members, profile, &TeamUserDTO::Id);
     if (member == members.end()) co_return;
-    const std::string question =
-        L::Format("Do you want to remove {0} from your team?", accounts::NameToShow(member->UserName));
+    const std::string name = accounts::NameToShow(member->UserName);
+    const std::string question = L::Format("Do you want to remove {0} from your team?", name) + "\n" +
+                                 L::Format("{0} can come back after a week.", name);
     if (!co_await needs.calls.Confirm(L::Get("Remove member?"), question, L::Get("Yes"), L::Get("No"))) co_return;
     const auto reply = co_await needs.calls.Ask(backend::RemoveTeamMember, {profile},
                                                 {"Failed to remove member. Please try again later."});
