@@ -143,10 +143,9 @@ void AddBackups(Service& service) {
         Backups(service.file).Save(OwnerOf(asked), asked.now, copy);
         return backend::NullResult();
     });
-    service.ReadAhead(path, [](Json question) {
-        // Ten kilobytes may unpack to half a second's work. One at a time leaves the other cores to everybody else.
-        static std::mutex reading;
-        const std::scoped_lock lock(reading);
+    service.ReadAhead(path, [&](Json question) {
+        const auto turn = service.copies.Enter();  // ten kilobytes may unpack to half a second's work
+        if (!turn) throw Refusal(ReturnCode::UnexpectedError, "Many bring a copy just now");
         const PackedCopy copy(engine::FromBase64(question["userSettings"].Text()).value_or(""));
         question["level"] = copy.Level;
         return question;

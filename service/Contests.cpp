@@ -183,6 +183,11 @@ template <class Result> Result Contests::Describe(const Entry& entry, int64_t no
 
 // ---- Endpoints ----
 
+// What he plays as, and not his phone or his account: an old one of these could make a thousand others old.
+static bool IsNewcomer(const Records& records, const Asked& asked) {
+    return asked.now - records.Get<Profile>(PlaceOfProfile(records, asked)).FirstSeen < engine::oneDay;
+}
+
 void Contests::AddEndpoints() {
     using Status = GenericTournamentProfileStatusResult;
     using Present = GenericTournamentProfilePresentResult;
@@ -197,9 +202,9 @@ void Contests::AddEndpoints() {
                    if (!FindEntry(wanted.FeatureId, profile)) {
                        constexpr int highest = 20;
                        const int tier = std::clamp(static_cast<int>(wanted.Joinparams["tier"].Int()), 0, highest);
-                       const bool isNewcomer = asked.now - BeginningOf(service.records, asked).time < engine::oneDay;
                        file.Do("INSERT INTO contestant VALUES (?, ?, ?, 0, ?, ?, 0)", wanted.FeatureId, profile,
-                               Open(wanted.FeatureId, tier, isNewcomer, asked.now).number, asked.now, asked.now);
+                               Open(wanted.FeatureId, tier, IsNewcomer(service.records, asked), asked.now).number,
+                               asked.now, asked.now);
                    }
                    Submit(wanted.FeatureId, Wanted(wanted.FeatureId, profile), wanted.Score, asked.now);
                    return status(Wanted(wanted.FeatureId, profile), asked.now);

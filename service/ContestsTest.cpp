@@ -79,8 +79,9 @@ TEST_F(ContestsTest, ThoseWhoJoinAtTheSameTimeMeet) {
 
 // Else five phones that nobody has seen before take the first five places of his list.
 TEST_F(ContestsTest, WhoBeganTodayMeetsOthersWhoDid) {
-    auto ann = Player("Ann"), bob = Player("Bob"), carl = Player("Carl");
+    auto ann = Player("Ann"), bob = Player("Bob"), carl = Player("Carl"), old = Player("Eve");
     ann->LogIn("ann");
+    old->LogIn("eve");
     service->Travel(oneDay);
     TestPhone second(*service, "Ann's new phone");
     second.LogIn("ann");
@@ -88,6 +89,15 @@ TEST_F(ContestsTest, WhoBeganTodayMeetsOthersWhoDid) {
     const auto anns = list(second);
     EXPECT_EQ(list(*bob), anns) << "a new phone makes nobody new";
     for (int i = 0; i < 5; ++i) EXPECT_NE(list(*Player(fmt::format("Eve {}", i))), anns);
+    TestPhone posing(*service, "one more phone");
+    posing.LogIn("ann");
+    posing.Call(LogoutFromDeviceUser);
+    posing.user = {};
+    posing.Call(CreateProfile, {.UserName = "Eve"});
+    EXPECT_NE(list(posing), anns) << "one old account makes no phone old";
+    old->LogIn("another");
+    old->Call(CreateProfile, {.UserName = "Eve"});
+    EXPECT_NE(list(*old), anns) << "nor does an old phone make accounts old";
     EXPECT_EQ(list(*carl), anns) << "there is still room";
 }
 

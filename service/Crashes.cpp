@@ -39,9 +39,8 @@ static bool IsNew(Service& service, const std::string& device) {
 void AddCrashes(Service& service) {
     service.OnPath(crashesPath, [&service](const WebQuestion& question) -> WebAnswer {
         constexpr size_t mostOfDevice = 10, mostOfNew = 200, mostOfAll = 1000;
-        // A report may be half a second's work. One at a time leaves the other cores to everybody else.
-        static std::mutex keeping;
-        const std::scoped_lock lock(keeping);
+        const auto turn = service.crashes.Enter();  // a report may be half a second's work
+        if (!turn) return {503, {}, ""};
         Json report;
         try {
             report = ReadQuestion(crashesPath, question.body);

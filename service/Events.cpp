@@ -30,6 +30,7 @@ void MakeTables(Service& service) {
     if (!file.Find("SELECT name FROM pragma_table_info('counted') WHERE name = 'day'"))
         file.Do("DROP TABLE IF EXISTS counted");  // counts without a day can't be compared with events
     file.Do("CREATE TABLE IF NOT EXISTS counted (device TEXT, name TEXT, day TEXT, count INTEGER)");
+    file.Do("CREATE INDEX IF NOT EXISTS countedDay ON counted (day)");
     for (const char* table : {"pool", "event"}) {
         if (file.Find(fmt::format("SELECT name FROM pragma_table_info('{}') WHERE name = 'arrived'", table))) continue;
         file.Do(fmt::format("ALTER TABLE {} ADD COLUMN arrived INTEGER", table));
@@ -52,12 +53,16 @@ void AddCounts(Service& service, const std::string& device, const Json& counts, 
                         std::clamp<int64_t>(count["eventCount"].Int(), 0, most));
 }
 
+// A whole day of all players is over at once. So each report takes along some more than it can bring, and nobody waits for long.
 void ForgetOldEvents(Service& service, double now) {
     constexpr double aMonth = 30 * oneDay;
-    if (!service.file.Find("SELECT 1 FROM pool WHERE arrived < ? LIMIT 1", now - aMonth)) return;
-    for (const char* table : {"pool", "event"})
-        service.file.Do(fmt::format("DELETE FROM {} WHERE arrived < ?", table), now - aMonth);
-    service.file.Do("DELETE FROM counted WHERE day < ?", OldestCounted(now));
+    constexpr int atOnce = 2000;
+    service.file.Do("DELETE FROM pool WHERE signature IN (SELECT signature FROM pool WHERE arrived < ? LIMIT ?)",
+                    now - aMonth, atOnce);
+    service.file.Do("DELETE FROM event WHERE rowid IN (SELECT rowid FROM event WHERE arrived < ? LIMIT ?)",
+                    now - aMonth, atOnce);
+    service.file.Do("DELETE FROM counted WHERE rowid IN (SELECT rowid FROM counted WHERE day < ? LIMIT ?)",
+                    OldestCounted(now), atOnce);
 }
 
 }  // namespace

@@ -1,11 +1,13 @@
 #include <future>
 
 #include "engine/base/Digest.h"
+#include "engine/base/Durations.h"
 #include "game/backend/Gifts.h"
 #include "game/backend/LiveContent.h"
 #include "game/backend/Signature.h"
 #include "game/backend/Support.h"
 #include "game/backend/Teams.h"
+#include "game/foundation/LogTestTypes.h"
 #include "service/Contests.h"
 #include "service/Limits.h"
 #include "service/Players.h"
@@ -144,6 +146,76 @@ TEST_F(HostileTest, WhoMakesTheServiceReadHoldsUpNobody) {
             200);
     }
     EXPECT_LT(byCrash, 0.5);
+}
+
+// Nobody has looked yet who has signed them. Honest phones bring theirs another time.
+TEST_F(HostileTest, OfManyWhoBringWhatIsLongToReadFewWait) {
+    const WebQuestion copy{"POST", SaveProgressCopy.path, {}, "{}"}, crash{"POST", crashesPath, {}, "{}"};
+    for (auto& [queue, question] : {std::pair(&service->copies, copy), {&service->crashes, crash}}) {
+        auto before = queue->Enter();
+        std::vector<std::future<WebAnswer>> answers;
+        for (int i = 0; i < Queue::mostWaiting + 5; ++i)
+            answers.push_back(std::async(std::launch::async, [&] { return service->Answer(question); }));
+        const auto isThere = [](auto& answer) {
+            return answer.wait_for(std::chrono::milliseconds(1)) == std::future_status::ready;
+        };
+        for (int i = 0; i < 1000 && std::ranges::count_if(answers, isThere) < 5; ++i) {
+        }
+        std::vector<std::future<WebAnswer>> refused;
+        for (auto& answer : answers)
+            if (isThere(answer)) refused.push_back(std::move(answer));
+        std::erase_if(answers, [](auto& answer) { return !answer.valid(); });
+        EXPECT_EQ(refused.size(), 5u) << question.path;
+        for (auto& answer : refused) {
+            const WebAnswer told = answer.get();
+            EXPECT_TRUE(told.status == 503 || told.body.contains("Many bring a copy")) << told.status << told.body;
+        }
+        before.unlock();
+        for (auto& answer : answers) EXPECT_FALSE(answer.get().body.contains("Many bring a copy"));
+    }
+}
+
+TEST_F(HostileTest, WhoNeverHearsAnAnswerDoesNotFillTheDisk) {
+    constexpr Endpoint<SendTeamChatMessageParameters, ProfileResult> act{"/act"};
+    service->On(act, [&](Asked&, const SendTeamChatMessageParameters& wanted) {
+        service->file.Do("INSERT OR REPLACE INTO fact VALUES ('latest', ?)", wanted.Text);
+        return ProfileResult{ProfileDTO{.UserName = std::string(5000, 'x')}};
+    });
+    const auto kept = [&] {
+        return std::stoi(
+            *service->file.Find("SELECT ifnull(sum(length(answer)), 0) FROM told WHERE device = ?", "eve"));
+    };
+    const auto storage = std::make_shared<MemoryStorage>();
+    TestPhone(*service, "eve", storage).Call(CreateProfile, {.UserName = "Eve"});
+    const auto ask = [&](auto endpoint, auto parameters) {  // as if she had heard nothing since
+        TestPhone eve(*service, "eve", std::make_shared<MemoryStorage>(*storage));
+        EXPECT_TRUE(eve.Call(endpoint, parameters).WasSuccessful());
+    };
+    for (int i = 0; i < 30; ++i) ask(act, SendTeamChatMessageParameters{std::to_string(i)});
+    const int most = kept();
+    EXPECT_TRUE(most > 50'000 && most <= 100'000) << most;
+    for (int i = 0; i < 3; ++i) ask(SearchTeam, SearchTeamParameters{.MaxResults = i});
+    EXPECT_EQ(kept(), most) << "who searches has done nothing";
+    service->Travel(oneDay);
+    ann.Call(UpdateProfile, {.UserName = "Ann"});
+    EXPECT_EQ(kept(), 0) << "their time is over, whoever asks next";
+}
+
+TEST_F(HostileTest, RefusalsFillNoLog) {
+    const foundation::LogLines log;
+    std::vector<std::string> paths;
+    for (int i = 0; i < 150; ++i) paths.push_back(fmt::format("/path/{}", i));
+    for (auto& path : paths)
+        service->On(Endpoint<>{path.c_str()}, [](Asked&, const NullParameters&) { return NullResult(); });
+    const auto refuse = [&](const std::string& path) { service->Answer({"POST", path, {}, "no question"}); };
+    for (int i = 0; i < 50; ++i)
+        for (const char* path : {"/path/0", "/path/1"}) refuse(path);
+    EXPECT_EQ(std::ranges::count(log.Text(), '\n'), 2) << log.Text();
+    for (auto& path : paths) refuse(path);
+    EXPECT_EQ(std::ranges::count(log.Text(), '\n'), 100) << log.Text();
+    service->Travel(60);
+    refuse("/path/0");
+    EXPECT_TRUE(log.Text().contains("/path/0 is refused 51 times: -7 ")) << log.Text();
 }
 
 TEST_F(HostileTest, ThePageOfTheServiceSaysHowMuchItTakes) {

@@ -52,6 +52,13 @@ void CheckRoom(const Service& service) {
     if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
 }
 
+std::unique_lock<std::mutex> Queue::Enter() {
+    std::unique_lock<std::mutex> turn;
+    if (++waiting <= mostWaiting) turn = std::unique_lock(working);
+    --waiting;
+    return turn;
+}
+
 std::string PlainText(std::string_view text) {
     std::u16string plain = engine::ToUtf16(text);
     std::ranges::replace_if(

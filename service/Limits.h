@@ -26,6 +26,20 @@ void CheckSize(const engine::Json& value, const Measure& most);
 engine::Json ReadQuestion(std::string_view path, const std::string& text);
 void CheckRoom(const Service& service);  // refuses what is large, or new, while the disk is nearly full
 
+// What takes long, however little it was on its way, is done one by one: that leaves the other cores to everybody else.
+//
+//     const auto turn = queue.Enter();
+//     if (!turn) …                             // so many wait already that he comes again another time
+class Queue {
+public:
+    static constexpr int mostWaiting = 20;
+    std::unique_lock<std::mutex> Enter();
+
+private:
+    std::mutex working;
+    std::atomic<int> waiting = 0;
+};
+
 // Others' words for a terminal, which obeys some characters, whoever has written them. Lines stay.
 std::string PlainText(std::string_view text);
 std::string PlainLine(std::string_view text);  // the same in one line

@@ -222,7 +222,10 @@ static void AddProfiles(Service& service) {
         if (wanted.PublicData.Write().size() > mostPublicData ||
             (wanted.Avatar && JsonSerializer::ToJson(*wanted.Avatar).Write().size() > mostPublicData))
             throw Refusal(ReturnCode::ValidationError, "This is more than others need to know of him");
-        if (record.Id.empty()) record.Id = service.NewId();
+        if (record.Id.empty()) {
+            record.Id = service.NewId();
+            profile.FirstSeen = asked.now;
+        }
         if (!name.empty()) record.UserName = mayBeCalledSo ? name : "Player";
         if (wanted.Avatar) record.Avatar = wanted.Avatar;
         if (!wanted.PublicData.IsNull()) record.PublicData = wanted.PublicData;

@@ -148,8 +148,11 @@ FeatureDTO Schedule::Entry::Feature(int64_t turn, int64_t first) const {
             .EndAt = End(turn, first),
             .MaxDuration = maxDuration,
             .MinDuration = minDuration,
-            .Meta = form == Form::Year ? WithYears(feature.Meta, Begin(turn, first)) : feature.Meta,
             .MetaVersion = feature.MetaVersion.value_or(0)};
+}
+
+Json Schedule::Entry::MetaOf(int64_t turn, int64_t first) const {
+    return form == Form::Year ? WithYears(feature.Meta, Begin(turn, first)) : feature.Meta;
 }
 
 // ---- All of them ----
@@ -224,14 +227,19 @@ backend::FeaturesGetResultV2 Schedule::List(int64_t first, int64_t now,
             for (auto& id : *ids)
                 if (const auto turn = entry.TurnOf(id); turn && Find(entry.feature.Type, id) == &entry)
                     turns.insert(*turn);
+        std::erase_if(turns, [&](int64_t turn) {
+            const std::string id = entry.IdOf(turn);
+            const bool isOver = entry.End(turn, first) <= now, hasEnded = Contains(asked.Ended, id);
+            if (hasEnded && isOver) list.Ended.push_back(id);  // nobody needs to remember it any more
+            return hasEnded || (isOver && !Contains(asked.Running, id));
+        });
+        // The data is long, and a phone keeps what it has. An honest one runs one turn that is over, or none.
+        constexpr size_t mostWithData = 3;
+        size_t left = turns.size();
         for (const int64_t turn : turns) {
             FeatureDTO feature = entry.Feature(turn, first);
+            if (left-- <= mostWithData) feature.Meta = entry.MetaOf(turn, first);
             const bool isOver = feature.EndAt <= now;
-            if (Contains(asked.Ended, feature.Id)) {
-                if (isOver) list.Ended.push_back(feature.Id);  // nobody needs to remember it any more
-                continue;
-            }
-            if (isOver && !Contains(asked.Running, feature.Id)) continue;
             if (accepted == asked.AcceptedVersions.end()) {
                 list.Unsupported.push_back(std::move(feature));
                 continue;

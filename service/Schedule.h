@@ -103,7 +103,8 @@ private:
         int64_t LatestTurn(int64_t first, int64_t now) const;  // that has begun; -1 if none has
         std::string IdOf(int64_t turn) const;
         std::optional<int64_t> TurnOf(const std::string& id) const;
-        backend::FeatureDTO Feature(int64_t turn, int64_t first) const;
+        backend::FeatureDTO Feature(int64_t turn, int64_t first) const;  // without its data
+        Json MetaOf(int64_t turn, int64_t first) const;
 
         std::string name;
         ScheduledFeature feature;

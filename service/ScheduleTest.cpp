@@ -56,6 +56,13 @@ TEST(ScheduleTest, TurnsComeAndGo) {
     EXPECT_EQ(survey.Meta.Write(), R"({"a":1})");
     EXPECT_EQ(survey.MetaVersion, 2) << "what the game wants";
     EXPECT_EQ(schedule.List(first, first, asked).Available.at(0).MetaVersion, 3);
+
+    asked.Running = {"Survey-1", "Survey-2", "Survey-3"};  // more than anybody runs who means well
+    const auto many = schedule.List(first, first + 59 * day, asked);
+    EXPECT_EQ(Ids(many.Unavailable), "Survey-1 Survey-2 Survey-3 ");
+    std::string withData;
+    for (auto& one : many.Unavailable) withData += one.Meta.Entries().empty() ? "" : one.Id;
+    EXPECT_EQ(withData, "Survey-3") << "beside the one that is on, and the next";
 }
 
 TEST(ScheduleTest, ByTheCalendarAllPlayersMeetInOne) {

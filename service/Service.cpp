@@ -110,6 +110,8 @@ Service::Service(const std::string& path, std::string secret)
         file.Do("ALTER TABLE told ADD COLUMN changed TEXT");   // records, a line for each
         file.Do("ALTER TABLE told ADD COLUMN until INTEGER");  // null: it has no end
     }
+    file.Do("CREATE INDEX IF NOT EXISTS toldUntil ON told (until) WHERE until IS NOT NULL");
+    ForgetOldAnswers();
     if (gameSecret.empty()) {
         const std::string known = SecretOfGames(Folder());
         file.Do("INSERT OR IGNORE INTO fact VALUES ('secret', ?)", known.empty() ? NewId() : known);
@@ -196,7 +198,7 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     } catch (const Refusal& refusal) {
         told = Refused(refusal.code, refusal.what());
     }
-    const auto lock = Lock();
+    auto lock = Lock();
     if (body.IsObject()) {
         Database::Transaction whole(file);
         told = AnswerCall(call->second, path, question, body);
@@ -206,6 +208,7 @@ WebAnswer Service::Answer(const WebQuestion& question) {
 
     WebAnswer answer{200, {{"Content-Type", "application/json"}}, ""};
     if (told["returnCode"].Int() < 0 && !IsOrdinary(told)) LogRefusal(path, told);
+    lock.unlock();  // a long answer is written while others are answered
     if (const std::string id = told["installId"].Text(); !id.empty())
         answer.headers.emplace_back(backend::installIdHeader, id);
     told.Erase("installId");
@@ -213,16 +216,21 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     return answer;
 }
 
-// The same words once a minute: a phone that is refused asks again. They may be the phone's own.
+// Whoever is refused asks again, and anybody may do so as often as he likes: one line a minute stands for all whom an endpoint
+// refuses with the same code.
 void Service::LogRefusal(std::string_view path, const Json& told) {
-    constexpr int mostCharacters = 200;
-    std::string why = PlainText(engine::FirstCharacters(told["errorInfo"].Text(), mostCharacters));
-    std::ranges::replace(why, '\n', ' ');
-    std::string words = fmt::format("{} is refused: {} {}", path, told["returnCode"].Int(), why);
-    if (words == lastRefusal && clock.Now() < refusedAt + 60) return;
-    refusedAt = clock.Now();
-    Log::Info(category, "{}", words);
-    lastRefusal = std::move(words);
+    constexpr int mostCharacters = 200, mostLines = 100;
+    const double now = clock.Now();
+    const auto isRecent = [&](const Refusals& one) { return now < one.toldAt + 60; };
+    const int64_t code = told["returnCode"].Int();
+    Refusals& same = refusals[{std::string(path), code}];
+    ++same.count;
+    if (isRecent(same) || std::ranges::count_if(refusals | std::views::values, isRecent) >= mostLines) return;
+    // The words may be the phone's own.
+    const std::string why = PlainLine(engine::FirstCharacters(told["errorInfo"].Text(), mostCharacters));
+    Log::Info(category, "{} is refused{}: {} {}", path, same.count > 1 ? fmt::format(" {} times", same.count) : "",
+              code, why);
+    same = {.toldAt = now};
 }
 
 void Service::LogFailure(const std::exception& why) {
@@ -313,7 +321,7 @@ Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQ
         if (nonce == session.Value)
             file.Do("DELETE FROM told WHERE device = ? AND NOT isLost", asked.device);
         else
-            file.Do("UPDATE told SET isLost = 1 WHERE device = ?", asked.device);
+            file.Do("UPDATE told SET isLost = 1 WHERE device = ? AND NOT isLost", asked.device);
         answer = AnswerOnce(call, asked, endpoint, body);
         session.Value = NewId();
         session.SecondValue.clear();
@@ -332,7 +340,10 @@ Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQ
 }
 
 // Whoever only looks is told how things are now: others may have changed them since he asked first.
-static bool OnlyLooks(std::string_view endpoint) { return endpoint.substr(endpoint.rfind('/') + 1).starts_with("get"); }
+static bool OnlyLooks(std::string_view endpoint) {
+    const std::string_view name = endpoint.substr(endpoint.rfind('/') + 1);
+    return name.starts_with("get") || name == "search";
+}
 
 // Unless the device has asked this before, and did not hear the answer.
 Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body) {
@@ -368,7 +379,28 @@ Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoi
     file.Do("INSERT OR REPLACE INTO told VALUES (?, ?, ?, 0, ?, NULLIF(?, 0))", asked.device, question, answer.Write(),
             fmt::format("{}", fmt::join(records.changed, "\n")),
             call.ifLost == IfLost::UntilHeard ? 0 : asked.now + someMinutes);
+    ForgetOldAnswers();
+    KeepNewestAnswers(asked.device);
     return answer;
+}
+
+void Service::ForgetOldAnswers() { file.Do("DELETE FROM told WHERE until <= ?", static_cast<int64_t>(clock.Now())); }
+
+// Else a phone that says each time that it has heard nothing would fill the disk.
+void Service::KeepNewestAnswers(const std::string& device) {
+    constexpr int64_t mostBytes = 100'000;
+    int64_t bytes = 0;
+    std::vector<std::string> old;
+    file.Each(
+        "SELECT question, length(CAST(answer AS BLOB)) FROM told WHERE device = ? AND until IS NOT NULL "
+        "ORDER BY isLost, until DESC",
+        [&](const engine::Row& row) {
+            const bool isNewest = bytes == 0;
+            bytes += row.Int(1);
+            if (bytes > mostBytes && !isNewest) old.push_back(row.Text(0));
+        },
+        device);
+    for (auto& question : old) file.Do("DELETE FROM told WHERE device = ? AND question = ?", device, question);
 }
 
 void Service::ForgetLostAnswers(const std::string& device) {

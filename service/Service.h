@@ -28,6 +28,7 @@
 #include "engine/device/WebRequest.h"
 #include "game/backend/Endpoint.h"
 #include "game/foundation/JsonSerializer.h"
+#include "service/Limits.h"
 
 namespace service {
 
@@ -173,6 +174,7 @@ public:
     std::unique_ptr<ScheduleInForce> schedule;
     std::unique_ptr<Teams> teams;
     std::unique_ptr<Contests> contests;
+    Queue copies, crashes;  // that phones bring, and that are long to read
 
 private:
     bool HasFree(uintmax_t bytes) const;
@@ -191,10 +193,16 @@ private:
     void CheckUser(const Asked& asked, const HasSigned& hasSigned);
     Json AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body);
     void ForgetLostAnswers(const std::string& device);  // that are about what has just changed
+    void ForgetOldAnswers();                            // whose time is over
+    void KeepNewestAnswers(const std::string& device);  // of those that have an end
 
     std::mutex answering;
-    std::string lastRefusal;
-    double refusedAt = 0, failedAt = 0;
+    struct Refusals {
+        double toldAt = 0;
+        int count = 0;  // since then
+    };
+    std::map<std::pair<std::string, int64_t>, Refusals> refusals;  // by endpoint and code
+    double failedAt = 0;
     double clockDifference = 0;  // as it was told last
     std::string gameSecret;
     std::map<std::string, Call, std::less<>> calls;

@@ -542,9 +542,10 @@ class EventsTest : public ServiceTest {
 protected:
     std::string Tell(const std::string& path, const std::string& body, const char* phone = "i1") {
         const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), body));
-        return service
-            ->Answer(
-                {"POST", path, {{"x-corvane-install-id", phone}, {"x-corvane-analytics-signature", signature}}, body})
+        return Answer({"POST",
+                       path,
+                       {{"x-corvane-install-id", phone}, {"x-corvane-analytics-signature", signature}},
+                       body})
             .body;
     }
     // So many have come from a phone on a day, and so many were told.

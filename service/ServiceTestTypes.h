@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <regex>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
@@ -92,14 +93,35 @@ protected:
         site.reset();
         service.reset();
         service = OpenWorld(folder);
-        site = WebRequest::Serve(address, [this](const WebQuestion& question) {
-            last = question;
-            return service->Answer(question);
-        });
+        site = WebRequest::Serve(address, [this](const WebQuestion& question) { return Answer(last = question); });
     }
     ReturnCode Ask(const WebQuestion& question) {
         const WebAnswer answer = service->Answer(question);
         return answer.status == 200 ? ReadStatus(Json::Parse(answer.body)).code : ReturnCode::ClientConnectionError;
+    }
+
+    // In a world of many players all wait for a question that reads a table from end to end.
+    WebAnswer Answer(const WebQuestion& question) {
+        const auto before = Statements();
+        const WebAnswer answer = service->Answer(question);
+        for (auto& statement : Statements())
+            if (!before.contains(statement)) ExpectIndex(statement);
+        return answer;
+    }
+    std::set<std::string> Statements() {
+        const auto lock = service->Lock();
+        std::set<std::string> all;
+        service->file.Each("SELECT sql FROM sqlite_stmt", [&](const engine::Row& row) { all.insert(row.Text(0)); });
+        return all;
+    }
+    void ExpectIndex(const std::string& statement) {
+        static const std::regex isRead("^(SELECT|UPDATE|DELETE)"),
+            isLong("^SCAN (?!team\\b|CONSTANT|\\()");  // few teams
+        if (!std::regex_search(statement, isRead)) return;
+        const auto lock = service->Lock();
+        service->file.Each("EXPLAIN QUERY PLAN " + statement, [&](const engine::Row& row) {
+            EXPECT_FALSE(std::regex_search(row.Text(3), isLong)) << row.Text(3) << " by " << statement;
+        });
     }
 
     const std::string folder = FreshFolder();

@@ -66,23 +66,31 @@ std::string ListOfGifts() {
     return text;
 }
 
+int ColumnsOf(std::u16string_view text) {  // at most: a terminal gives two to a Japanese letter
+    int columns = 0;
+    for (const char16_t c : text) columns += c < 0x1100 ? 1 : c >= 0xDC00 && c < 0xE000 ? 0 : 2;
+    return columns;
+}
+
 // Players' words, which begin at this column. At the margin stands only what the desk says itself, so no line is so long that the
 // terminal would break it there.
 std::string Inset(std::string_view words, int column) {
-    constexpr int margin = 4, last = margin + 70;
-    std::u16string text;
-    for (const char16_t c : engine::ToUtf16(PlainText(words))) {
-        const bool isSecondHalf = c >= 0xDC00 && c < 0xE000;
-        const int width = isSecondHalf ? 0 : c < 0x1100 ? 1 : 2;  // such as a Japanese letter's
-        if (c == u'\n' || column + width > last) {
-            text += u"\n    ";
+    constexpr int margin = 4, longest = 70;
+    const std::u16string text = engine::ToUtf16(PlainText(words));
+    std::u16string lines;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const std::u16string_view rest = std::u16string_view(text).substr(i);
+        const bool isBlank = text[i] == u' ';  // and a word behind it
+        const int next = ColumnsOf(rest.substr(0, isBlank ? rest.find_first_of(u" \n", 1) : 1));
+        if (text[i] == u'\n' || (column + next > margin + longest && next - isBlank <= longest)) {
+            lines += u"\n    ";
             column = margin;
+            if (isBlank || text[i] == u'\n') continue;
         }
-        if (c == u'\n') continue;
-        text += c;
-        column += width;
+        lines += text[i];
+        column += ColumnsOf(rest.substr(0, 1));
     }
-    return engine::ToUtf8(text);
+    return engine::ToUtf8(lines);
 }
 std::string Indented(std::string_view words) { return "    " + Inset(words, 4); }
 std::string List(const std::set<std::string>& players) {

@@ -172,7 +172,10 @@ TEST_F(SupportDeskTest, NoPlayerSpeaksForTheTeam) {
     EXPECT_EQ(atMargin.size(), 3u);
     look({});
     EXPECT_EQ(atMargin.size(), 2u);
-    two.Call(UserSupportConversationsSubmit, {{.Id = "c", .Body = wide}});
+    two.Call(UserSupportConversationsSubmit,
+             {{.Id = "c", .Body = "A word of " + std::string(66, 'x') + " stays whole"}});
+    EXPECT_TRUE(AtDesk({"two"}).contains("    A word of\n    " + std::string(66, 'x') + "\n    stays whole\n"));
+    two.Call(UserSupportConversationsSubmit, {{.Id = "d", .Body = wide}});
     EXPECT_TRUE(AtDesk({"two"}).contains("    " + wide.substr(0, 35 * 3) + "\n    " + wide.substr(35 * 3) + "\n"));
 }
 
@@ -282,22 +285,24 @@ TEST_F(SupportDeskTest, PicturesAndCopiesAreTakenOnlyIfTheyAreSound) {
     TestPhone phone(*service, "one");
     const auto place = phone.Call(UserSupportConversationsGeneratePartialUploadRequest).result.Result;
     const std::string path = place.PostUrl.substr(place.PostUrl.find("/letters/"));
-    const auto send = [&](const std::string& name, const std::string& picture, std::string signature) {
-        return service
-            ->Answer({.method = "POST",
-                      .path = path,
-                      .form = {{.name = "policy", .content = place.PartialRequest.Policy},
-                               {.name = "signature", .content = std::move(signature)},
-                               {.name = "key", .content = name},
-                               {.name = "file", .content = picture}}})
-            .body;
+    const auto answer = [&](const std::string& name, const std::string& picture, std::string signature) {
+        return service->Answer({.method = "POST",
+                                .path = path,
+                                .form = {{.name = "policy", .content = place.PartialRequest.Policy},
+                                         {.name = "signature", .content = std::move(signature)},
+                                         {.name = "key", .content = name},
+                                         {.name = "file", .content = picture}}});
     };
+    const auto send = [&](auto&&... parts) { return answer(parts...).body; };
     const std::string png = "\x89PNG…", name = place.PartialRequest.Key + "_boat.png",
                       right = place.PartialRequest.Signature;
     EXPECT_TRUE(send(name, png, "").contains("AccessDenied"));
     EXPECT_TRUE(send("somebody_boat.png", png, right).contains("InvalidArgument"));
     EXPECT_TRUE(send(place.PartialRequest.Key + "_/../../boat.png", png, right).contains("InvalidArgument"));
     EXPECT_TRUE(send(name, "#!/bin/sh", right).contains("EntityTooLarge"));
+    service->leavesFree = std::numeric_limits<uintmax_t>::max();
+    EXPECT_EQ(answer(name, png, right).status, 503) << "the phone sends it once there is room";
+    service->leavesFree = 0;
     for (int i = 0; i < 2; ++i) EXPECT_EQ(send(name, png, right), "");
     EXPECT_EQ(service->Answer({.method = "GET", .path = path + name}).body, png);
     EXPECT_EQ(Files::List(folder + "/letters").size(), 1u);

@@ -26,10 +26,12 @@ static constexpr const char* tables[] = {
     "CREATE INDEX IF NOT EXISTS entryProfile ON entry (profile, time)",
     "CREATE TABLE IF NOT EXISTS removal (team TEXT, profile TEXT, time INTEGER, PRIMARY KEY (team, profile)) WITHOUT "
     "ROWID",
+    "CREATE INDEX IF NOT EXISTS removalProfile ON removal (profile)",
     // Somebody asks to be let in, or is invited.
     "CREATE TABLE IF NOT EXISTS knock (id TEXT PRIMARY KEY, team TEXT, profile TEXT, inviter TEXT, time INTEGER)",
     "CREATE INDEX IF NOT EXISTS knockTeam ON knock (team)",
     "CREATE INDEX IF NOT EXISTS knockProfile ON knock (profile)",
+    "CREATE INDEX IF NOT EXISTS knockInviter ON knock (inviter)",
     // By which of these a member has come in.
     "CREATE TABLE IF NOT EXISTS admitted (profile TEXT PRIMARY KEY, knock TEXT) WITHOUT ROWID",
     "CREATE TABLE IF NOT EXISTS declined (profile TEXT PRIMARY KEY, time INTEGER) WITHOUT ROWID",  // an invitation
@@ -49,10 +51,12 @@ static constexpr const char* tables[] = {
     "CREATE INDEX IF NOT EXISTS giftTeam ON gift (team, time)",
     "CREATE INDEX IF NOT EXISTS giftProfile ON gift (profile, time)",
     "CREATE TABLE IF NOT EXISTS taken (gift TEXT, profile TEXT, PRIMARY KEY (gift, profile)) WITHOUT ROWID",
+    "CREATE INDEX IF NOT EXISTS takenProfile ON taken (profile)",
     // Help with a level, and who has tried it.
     "CREATE TABLE IF NOT EXISTS hardLevel (id TEXT PRIMARY KEY, team TEXT, profile TEXT, levels TEXT, level INTEGER, "
     "attempts INTEGER, time INTEGER, isClaimed INTEGER)",
     "CREATE INDEX IF NOT EXISTS hardLevelTeam ON hardLevel (team, isClaimed)",
+    "CREATE INDEX IF NOT EXISTS hardLevelProfile ON hardLevel (profile)",
     "CREATE TABLE IF NOT EXISTS attempt (hardLevel TEXT, profile TEXT, hasPassed INTEGER, time INTEGER, PRIMARY KEY "
     "(hardLevel, profile)) WITHOUT ROWID"};
 
@@ -201,8 +205,8 @@ void Teams::Enter(const std::string& team, const std::string& profile, int64_t n
     file.Do("INSERT INTO entry VALUES (?, ?)", profile, now);
     file.Do("DELETE FROM knock WHERE profile = ?", profile);
     Say(team, profile, "system", "profile-added", static_cast<double>(now));
-    const bool isFull = others + 1 == mostTeamMembers;                // nobody is to find it any more
-    if (isFull || !OtherPlayer::OfProfile(profile)) ranking.clear();  // who plays looks for himself there
+    const bool isFull = others + 1 == mostTeamMembers;                     // nobody is to find it any more
+    if (isFull || !OtherPlayer::OfProfile(profile)) changed.insert(team);  // who plays looks for himself there
 }
 
 // While the team has lived on, its owner may have done so already.
@@ -241,7 +245,7 @@ void Teams::Leave(const std::string& profile, int64_t now) {
     file.Do("DELETE FROM knock WHERE inviter = ?", profile);  // he no longer speaks for this team
     Say(team->id, profile, "system", "profile-removed", static_cast<double>(now));
     life->Left(team->id, profile, now);
-    if (!OtherPlayer::OfProfile(profile)) ranking.clear();
+    if (!OtherPlayer::OfProfile(profile)) changed.insert(team->id);
     const auto members = MembersOf(team->id);
     if (members.empty()) {
         for (const char* table : {"message", "plea", "knock", "gift", "removal", "hardLevel", "deed"})
@@ -418,7 +422,7 @@ void Teams::AddEndpoints() {
         file.Do("UPDATE team SET name = ?, description = ?, banner = ?, isClosed = ?, level = ? WHERE id = ?",
                 settings.Name, settings.Description, settings.Banner, settings.Type == "closed", settings.RequiredLevel,
                 team.id);
-        ranking.clear();
+        changed.insert(team.id);
         return NullResult();
     });
     service.On(PatchTeamSettings, [this](Asked& asked, const PatchTeamSettingsParameters& wanted) {
@@ -652,22 +656,37 @@ void Teams::AddInboxCount() {
 
 // ---- Searches and rankings ----
 
-// Of all teams there are, and so worked out once a minute, or when somebody who plays has changed it.
+void Teams::Rank(const std::string& id, int64_t now) {
+    std::erase_if(ranking, [&](auto& one) { return one.team.Id == id; });
+    const auto team = Find(id);
+    if (!team) return;
+    TeamDTO told = Describe(*team, now, true);
+    auto members = std::exchange(told.Members, {});
+    ranking.push_back({std::move(told), std::move(members), now});
+}
+
+// Of all teams there are. Each is looked at anew once a minute, or when somebody who plays has changed it; but of hundreds only
+// some at a time, since all others wait meanwhile.
 const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
-    if (now >= rankedAt && now < rankedAt + 60 && !ranking.empty()) return ranking;
-    rankedAt = now;
-    ranking.clear();
-    // Only a few live on each time: a day of all teams at once would take a second or two.
-    std::vector<std::string> longUnseen;
-    file.Each("SELECT id FROM team ORDER BY lived LIMIT 3", [&](const Row& row) { longUnseen.push_back(row.Text(0)); });
-    for (auto& team : longUnseen) life->GoOn(team, now);
-    std::vector<Team> teams;
-    file.Each(columns, [&](const Row& row) { teams.push_back(ReadTeam(row)); });
-    for (auto& team : teams) {
-        TeamDTO told = Describe(team, now, true);
-        auto members = std::exchange(told.Members, {});
-        ranking.push_back({std::move(told), std::move(members)});
+    constexpr size_t mostAtOnce = 64;
+    const auto isOld = [now](int64_t time) { return now < time || now >= time + 60; };
+    if (isOld(rankedAt)) {
+        rankedAt = now;
+        // Only a few live on each time: a day of all teams at once would take a second or two.
+        std::vector<std::string> longUnseen;
+        file.Each("SELECT id FROM team ORDER BY lived LIMIT 3",
+                  [&](const Row& row) { longUnseen.push_back(row.Text(0)); });
+        for (auto& team : longUnseen) life->GoOn(team, now);
     }
+    std::set<std::string> due = std::exchange(changed, {});
+    if (ranking.empty()) file.Each("SELECT id FROM team", [&](const Row& row) { due.insert(row.Text(0)); });
+    std::vector<std::pair<int64_t, std::string>> old;
+    for (auto& one : ranking)
+        if (isOld(one.time)) old.emplace_back(one.time, one.team.Id);
+    std::ranges::sort(old);
+    for (auto& [time, team] : old | std::views::take(mostAtOnce)) due.insert(team);
+    if (due.empty()) return ranking;
+    for (auto& team : due) Rank(team, now);
     std::ranges::stable_sort(ranking, std::greater(), [](auto& one) { return one.team.Score; });
     return ranking;
 }

@@ -106,6 +106,7 @@ private:
     struct Ranked {
         backend::TeamDTO team;
         std::vector<backend::TeamUserDTO> members;
+        int64_t time = 0;  // when it was so
     };
     void ForgetOldWords(const std::string& team, const std::string& sender, int64_t now);
     int64_t LastThere(const TeamMember& member, int64_t now) const;
@@ -147,12 +148,14 @@ private:
     Json SettingsOf(const std::string& team) const;
     std::vector<backend::LevelHelpRequestDTO> LevelHelpOf(const std::string& team, int64_t now) const;  // unclaimed
     std::vector<backend::TeamGiftDTO> GiftsFor(const std::string& profile, const std::string& team, int64_t now) const;
+    void Rank(const std::string& team, int64_t now);
     const std::vector<Ranked>& Ranking(int64_t now);
     Json Configured(const std::string& module) const;  // as the games have it now
     int64_t GiftsLast() const;                         // until they are gone, also for who has not had them
 
     const Json packaged = PackagedFiles("Configuration/configuration");  // what comes with the game
     std::vector<Ranked> ranking;                                         // the best first
+    std::set<std::string> changed;                                       // teams, since they were ranked
     int64_t rankedAt = 0;
     std::unique_ptr<TeamLife> life;
 };

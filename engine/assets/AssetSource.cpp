@@ -39,6 +39,15 @@ void AssetSource::Announce(Asset& asset) {
 
 AssetSource* AssetSource::Reading() { return BeingMade().empty() ? nullptr : BeingMade().back().source; }
 
+bool AssetSource::PassesOver(const std::string& unknown) {
+    if (!Reading() || !Reading()->MayBeNewer()) return false;
+    static std::set<std::string> told;  // it may stand in each line of a file
+    if (told.insert(unknown).second)
+        LogWarning("'{}' may be newer than the game, which passes over this: {}", BeingMade().back().key.first,
+                   unknown);
+    return true;
+}
+
 void AssetSource::Forget() {
     loaded.clear();
     entries.clear();

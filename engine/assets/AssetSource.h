@@ -32,6 +32,10 @@ public:
     static void Announce(Asset& asset);
     // Where assets are being read from now; none outside of readers.
     static AssetSource* Reading();
+    // For a reader that finds a word which he doesn't know. A newer build may have written what is read just now: then he
+    // passes over the word, and the log has a warning. What was made with the game has a slip there: the answer is no.
+    static bool PassesOver(const std::string& unknown);
+    virtual bool MayBeNewer() const { return false; }  // than the game
 
     void Unload(Asset& asset);
     void UnloadAll();

@@ -114,6 +114,9 @@ std::vector<std::string> Bundle::Files() {
     return files;
 }
 
+// All that does not lie beside the game has come later.
+bool Bundle::MayBeNewer() const { return !file.starts_with(Files::AssetFolder() + "/"); }
+
 namespace {
 
 // As it lies in the archive: whoever has read it need not hold the archive any longer while he unpacks it.

@@ -39,6 +39,7 @@ public:
         return std::make_shared<AssetRequest>(shared_from_this(), TypeOf<T>, std::move(name));
     }
     std::vector<std::string> Scenes() { return List("Scenes"); }
+    bool MayBeNewer() const override;
     std::vector<std::pair<std::string, std::string>> ReadAll();  // its files, as PackBundle takes them
     // Reads one of its files whenever and on whatever thread it is called, also once the bundle is closed; empty if it fails.
     std::function<std::string()> ReaderOf(std::string name) const;

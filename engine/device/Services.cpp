@@ -70,7 +70,7 @@ Json PriceOf(double euros) {
     };
     static constexpr Market markets[] = {{"US", "USD", "${0}", 1, 2},
                                          {"GB", "GBP", "£{0}", 0.9, 2},
-                                         {"JP", "JPY", "￥{0}", 160, 0},
+                                         {"JP", "JPY", "¥{0}", 160, 0},
                                          {"CH", "CHF", "CHF {0}", 1, 2},
                                          {"BR", "BRL", "R$ {0}", 6, 2, ".", ","},
                                          {"IN", "INR", "₹{0}", 90, 0},

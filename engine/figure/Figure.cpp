@@ -143,6 +143,10 @@ private:
     [[noreturn]] void Fail(const std::string& message) const {
         throw std::runtime_error(fmt::format("{}:{}: {}", file, line, message));
     }
+    void PassOver(const std::string& unknown) const {
+        const bool isReadAgain = detail > 1;  // then its first reader has judged it
+        if (!isReadAgain && !AssetSource::PassesOver(unknown)) Fail(unknown);
+    }
 
     std::string Name(const char* expected) {
         std::string name;
@@ -201,7 +205,7 @@ private:
             else if (word == "at")
                 bone.place = Triple();
             else
-                Fail(fmt::format("a bone has no '{}'", word));
+                PassOver(fmt::format("a bone has no '{}'", word));
         }
         figure->bones.push_back(bone);
     }
@@ -234,7 +238,7 @@ private:
             else if (word == "profile")
                 for (float radius; words >> radius;) shape.profile.push_back({radius, Number()});
             else
-                Fail(fmt::format("a {} has no '{}'", kind, word));
+                PassOver(fmt::format("a {} has no '{}'", kind, word));
         }
         part.middle = shape.at;
         if (kind == "ball") {

@@ -14,7 +14,7 @@ TEST(AddedSceneTest, AreasComeOutOfABundleAndGo) {
     PackBundle(file, {{"Scenes/Lighthouse.json",
                        R"({"children": [{"name": "tower", "components": [{"class": "Lamp", "switchObject": "/door"}]},
                                                      {"name": "door"}]})"},
-                      {"Scenes/Broken.json", R"({"children": 3, "odd": 1})"}});
+                      {"Scenes/Broken.json", R"({"children": [3]})"}});
     auto bundle = Bundle::Open(file);
     ASSERT_TRUE(bundle);
 

@@ -1,5 +1,6 @@
 #include "engine/scene/Fields.h"
 
+#include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Collections.h"
 #include "engine/scene/Object.h"
@@ -57,6 +58,10 @@ void FieldReader::Fail(const Json& at, std::string_view message) const {
     throw std::runtime_error(file.empty() ? std::string(message) : fmt::format("{}:{}: {}", file, at.Line(), message));
 }
 
+void FieldReader::PassOver(const Json& at, const std::string& message) const {
+    if (!passesOver && !AssetSource::PassesOver(message)) Fail(at, message);
+}
+
 void FieldReader::ReadFields(const Type& type, void* object, const Json& json,
                              std::initializer_list<std::string_view> known) {
     if (!json.IsObject()) Fail(json, fmt::format("expected the fields of {}, found {}", type.Name(), json.KindName()));
@@ -77,7 +82,8 @@ void FieldReader::ReadFields(const Type& type, void* object, const Json& json,
                 if (auto* field = member->Find("Field"))
                     names +=
                         (names.empty() ? "" : ", ") + std::string(field->Text().empty() ? member->name : field->Text());
-            Fail(value, fmt::format("{} has no field '{}'; it has: {}", type.Name(), key, names));
+            PassOver(value, fmt::format("{} has no field '{}'; it has: {}", type.Name(), key, names));
+            continue;
         }
         void* owner = type.Cast(object, *wanted->owner);
         if (!wanted->IsProperty()) {
@@ -132,7 +138,9 @@ void FieldReader::ReadValue(const Type& type, void* value, const Json& json) {
                 std::string names;
                 for (auto& enumerator : type.Enumerators())
                     names += (names.empty() ? "" : ", ") + std::string(enumerator.name);
-                Fail(json, fmt::format("expected one of: {}", names));
+                if (!json.IsText()) Fail(json, fmt::format("expected one of: {}, found {}", names, json.KindName()));
+                PassOver(json, fmt::format("expected one of: {}, found '{}'", names, json.Text()));
+                break;
             }
             memcpy(value, &*number, shape.size);
             break;

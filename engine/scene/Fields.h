@@ -9,6 +9,9 @@
 // place of the object in the same template: "/panel/button" from its root, "./label" from the object that the component
 // is on, for parts that other templates use. What is missing keeps the constructor's value. Anything that
 // does not fit throws, and names file, line and what was expected.
+//
+// Installed games read what later builds have published, and pass over the fields and enumerators that only those know: so
+// a new one harms nobody if its constructor's value means "as before".
 
 #include "engine/base/Asset.h"
 #include "engine/base/Json.h"
@@ -30,6 +33,9 @@ public:
     void ReadValue(const Type& type, void* value, const Json& json);
     Object* here = nullptr;  // where "./" begins
     [[noreturn]] void Fail(const Json& at, std::string_view message) const;
+    // Of a word that nobody knows: fails unless it may come from a newer build.
+    void PassOver(const Json& at, const std::string& message) const;
+    bool passesOver = false;  // for whoever reads a second time what had its first reader
 
     // Types with a form of their own.
     using Special = void (*)(FieldReader& reader, void* value, const Json& json);

@@ -1,5 +1,6 @@
 #include "engine/scene/Outline.h"
 
+#include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
 #include "engine/scene/Template.h"
 
@@ -202,8 +203,10 @@ private:
         }
         for (auto& [name, fields] : node.components)
             if (!place && !Type::FindByName(name, "Component")) place = &fields;  // of a class that is not built yet
-        if (!place) Fail(fmt::format("nothing in '{}' has a field '{}'", node.name, key));
-        place->emplace_back(field, value);
+        if (place) return void(place->emplace_back(field, value));
+        const std::string fault = fmt::format("nothing in '{}' has a field '{}'", node.name, key);
+        const bool isButton = key == "receiver";  // that does nothing would hold the player up
+        if (isButton || !AssetSource::PassesOver(fault)) Fail(fault);
     }
 
     // True if the object has got children already.

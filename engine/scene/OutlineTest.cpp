@@ -1,5 +1,6 @@
 #include "engine/scene/Outline.h"
 
+#include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
@@ -106,4 +107,32 @@ TEST_F(OutlineTest, AViewIsLoadedAndExtendedLikeAnyTemplate) {
     ASSERT_TRUE(more);
     EXPECT_EQ(more->Root().FindChild("buy")->Get<Sign>()->text, "Buy");
     EXPECT_TRUE(Resources::Load<Template>("Views/Shop"));
+}
+
+// What a later build publishes reaches games that were made before it. What lies beside the game was made with it.
+TEST_F(OutlineTest, WordsOfANewerBuildArePassedOver) {
+    const std::string view = R"(object Shop +Lamp glow=3 strength=2 phase=Noon +Nightlight
+    button buy weight=3 "Buy" icon.depth=2 -> Buy)";
+    const std::string json = R"({"name": "a", "mood": "merry", "components": [
+        {"class": "Lamp", "glow": {"x": 1}, "parts": [{"depth": 1, "name": "b"}], "strength": 4}]})";
+    const std::string asset = R"({"class": "LampSetup", "glow": [1, 2], "count": 7})";
+    const std::string deaf = "object Shop\n    object card -> Buy";
+    const auto pack = [&](const std::string& file) {
+        PackBundle(file, {{"Shop.view", view}, {"a.json", json}, {"Lamps.json", asset}, {"Deaf.view", deaf}});
+        return Bundle::Open(file);
+    };
+    EngineLog::SetTerminal(false);
+    const auto newer = pack(testing::TempDir() + "/newer.assetbundle"), own = pack(folder + "/own.assetbundle");
+    const auto shop = newer->Load<Template>("Shop"), tree = newer->Load<Template>("a");
+    ASSERT_TRUE(shop && tree);
+    EXPECT_EQ(shop->Root().Get<Lamp>()->strength, 2);
+    EXPECT_EQ(shop->Root().Get<Lamp>()->phase, Late::Movers);
+    EXPECT_EQ(shop->Root().Get<MissingComponent>()->className, "Nightlight");
+    EXPECT_EQ(shop->Root().FindChild("buy")->Get<Sign>()->methodName, "Buy");
+    EXPECT_EQ(tree->Root().Get<Lamp>()->strength, 4);
+    EXPECT_EQ(tree->Root().Get<Lamp>()->parts.at(0).name, "b");
+    EXPECT_EQ(newer->Load<LampSetup>("Lamps")->count, 7);
+    EXPECT_FALSE(newer->Load<Template>("Deaf")) << "nobody could press it";
+    for (auto* name : {"Shop", "a", "Lamps"}) EXPECT_FALSE(own->Load<Asset>(name)) << name;
+    EngineLog::SetTerminal(true);
 }

@@ -153,7 +153,7 @@ TEST_F(SceneTest, AWrongTemplateNamesThePlaceAndWhatWasExpected) {
              {R"({"class": "Lamp", "strength": "2"})", "t:2: expected a number, found a text"},
              {R"({"class": "Lamp", "phase": "Noon"})",
               "t:2: expected one of: Movers, Cameras, TextLayout, ElementLayout, Followers, WidgetMeshes, "
-              "SkeletonMeshes, Save, Flush, Count"},
+              "SkeletonMeshes, Save, Flush, Count, found 'Noon'"},
              {R"({"class": "Lamp", "color": "red"})", "t:2: expected a colour such as \"#FFCB2B\", found 'red'"},
              {R"({"class": "Lamp", "other": "/nowhere"})", "t:2: there is no object '/nowhere' in this template"},
              {R"({"class": "Lamp", "other": "/bare"})", "t:2: '/bare' has no IShining"}}) {

@@ -30,7 +30,7 @@ Json MergedList(Json base, const Json& over, const char* nameKey, const FieldRea
             taken[i] = true;
             items[i] = item["remove"].Bool() ? Json() : Merged(std::move(items[i]), item, reader);
         } else if (item["remove"].Bool()) {
-            reader.Fail(item, fmt::format("there is no '{}' to remove", NameIn(item, nameKey)));
+            reader.PassOver(item, fmt::format("there is no '{}' to remove", NameIn(item, nameKey)));
         } else {
             items.push_back(item);
         }
@@ -100,7 +100,7 @@ public:
                 object.transform.SetLocalScale(value.IsNumber() ? Vec3(static_cast<float>(value.Number()))
                                                                 : Vector(value, 1));
             else if (key != "components" && key != "children" && key != "remove")
-                reader.Fail(value, fmt::format("objects have no '{}'", key));
+                reader.PassOver(value, fmt::format("objects have no '{}'", key));
         }
         for (auto& entry : json["components"].Items()) BuildComponent(object, entry);
         for (auto& child : json["children"].Items()) {

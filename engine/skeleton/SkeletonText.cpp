@@ -1,3 +1,4 @@
+#include "engine/assets/AssetSource.h"
 #include "engine/base/Collections.h"
 #include "engine/skeleton/Skeleton.h"
 
@@ -31,6 +32,10 @@ public:
 private:
     [[noreturn]] void Fail(const std::string& message) const {
         throw std::runtime_error(fmt::format("{}:{}: {}", file, line, message));
+    }
+    void PassOver(const std::string& unknown) {
+        if (!AssetSource::PassesOver(unknown)) Fail(unknown);
+        Next();
     }
 
     void Next() {
@@ -153,7 +158,7 @@ private:
             else if (Take("length"))
                 bone.length = Number();
             else
-                Fail(fmt::format("bones have no '{}'", word));
+                PassOver(fmt::format("bones have no '{}'", word));
         }
         data->bones.push_back(bone);
     }
@@ -197,7 +202,7 @@ private:
             else if (Take("screen"))
                 slot.blend = SlotBlend::Screen;
             else if (!PictureWord(picture))
-                Fail(fmt::format("slots have no '{}'", word));
+                PassOver(fmt::format("slots have no '{}'", word));
         }
         const int index = static_cast<int>(data->slots.size());
         if (!hasBone) slotsWithoutBone.emplace_back(index, 0);
@@ -216,7 +221,7 @@ private:
             else if (Take("skin"))
                 skin = SkinNamed(Name());
             else if (!PictureWord(picture))
-                Fail(fmt::format("pictures have no '{}'", word));
+                PassOver(fmt::format("pictures have no '{}'", word));
         }
         if (slot < 0) Fail("a picture needs a slot: on NAME");
         AddPicture(data->skins[skin], slot, picture);
@@ -239,7 +244,7 @@ private:
             else if (Take("bend"))
                 ik.bend = Number() < 0 ? -1 : 1;
             else
-                Fail(fmt::format("'{}' is not understood here", word));
+                PassOver(fmt::format("'{}' is not understood here", word));
         }
         if (ik.bones.empty() || ik.bones.size() > 2 ||
             (ik.bones.size() == 2 && data->bones[ik.bones[1]].parent != ik.bones[0]))

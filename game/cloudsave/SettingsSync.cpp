@@ -162,6 +162,12 @@ Routine<bool> UserSettingsCloudSynchronizer::Synchronize() {
     co_return haveMet;
 }
 
+Routine<bool> UserSettingsCloudSynchronizer::SynchronizeAnew() {
+    while (isUnderWay) co_await Frame{};
+    hasDownloadedThisSession = false;
+    co_return co_await Synchronize();
+}
+
 Routine<cloud::CloudDelivery> UserSettingsCloudSynchronizer::InPass() {
     co_await Synchronize();
     co_return nullptr;

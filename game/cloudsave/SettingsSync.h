@@ -92,6 +92,7 @@ public:
 
     // True if the two have met. Whoever comes while it is under way waits for its end, and gets false.
     Routine<bool> Synchronize();
+    Routine<bool> SynchronizeAnew();  // with what his other devices have sent since the last time
     bool IsUnderWay() const { return isUnderWay; }
     bool IsAnothers() const;  // the progress here, and not of who has logged in: he has yet to choose
 

@@ -257,6 +257,13 @@ DownloadRequest DownloadRequestFactory::CreateRequest(const AssetIdentifier& ass
 bool DownloadRequestFactory::IsDue(const AssetIdentifier& asset) const { return urls.IsDue(asset); }
 bool DownloadRequestFactory::IsMadeWithGame(const AssetIdentifier& asset) const { return urls.IsMadeWithGame(asset); }
 
+Routine<bool> DownloadRequestFactory::Refuse(AssetIdentifier asset) const {
+    const DownloadRequest request = CreateRequest(asset);
+    if (!co_await request.IsStillWhole() || !urls.Refuse(asset)) co_return false;
+    Log::Warning("Content", "'{}' has come in a version that this game can't use. Its own serves", asset.id);
+    co_return true;
+}
+
 bool ExistenceQuerier::DoesAssetBundleExist(const AssetIdentifier& asset) const { return databases.IdExists(asset); }
 bool ExistenceQuerier::IsAssetBundleCached(const AssetIdentifier& asset) const {
     return IsThere(databases.GetEntry(asset));

@@ -122,6 +122,9 @@ public:
     DownloadRequest CreateRequest(const AssetIdentifier& asset) const;  // throws if no database knows it
     bool IsDue(const AssetIdentifier& asset) const;                     // to be fetched ahead
     bool IsMadeWithGame(const AssetIdentifier& asset) const;            // and not a later version
+    // For who can't use what he has fetched: true if the next request is for another version, the one that the game was made
+    // with. What was only damaged on the disk comes anew.
+    Routine<bool> Refuse(AssetIdentifier asset) const;
 
 private:
     AssetBundleDownloader& downloader;

@@ -73,6 +73,11 @@ TEST(AssetIdentifierTest, RegisteredDatabasesComeFirst) {
     registry.UnregisterDatabase(*first);
     EXPECT_EQ(changes, 4) << "also for one that is not registered";
     EXPECT_EQ(fileOf("map"), "map2");
+    EXPECT_FALSE(registry.Refuse({"hat", {}})) << "the game has none of its own";
+    EXPECT_TRUE(registry.Refuse({"map", {}}));
+    EXPECT_EQ(fileOf("map"), "map0");
+    EXPECT_EQ(all(), "map0 pet0 hat2 ") << "nobody fetches the other one any more";
+    EXPECT_FALSE(registry.Refuse({"map", {}})) << "there is no third one";
     second.reset();  // its bundle is unloaded
     EXPECT_EQ(all(), "map0 pet0 ");
     try {

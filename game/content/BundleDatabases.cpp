@@ -48,7 +48,8 @@ void UrlDatabaseRegistry::UnregisterDatabase(AssetBundleUrlDatabase& database) {
 const AssetBundleDatabaseEntry* UrlDatabaseRegistry::Find(const AssetIdentifier& asset) const {
     const int32_t id = asset.GetHashCode();
     for (auto& database : registered)
-        if (auto* entry = database ? database->Find(id) : nullptr) return entry;
+        if (auto* entry = database ? database->Find(id) : nullptr; entry && !refused.contains(entry->Filename))
+            return entry;
     return embedded ? embedded->Find(id) : nullptr;
 }
 
@@ -62,12 +63,23 @@ bool UrlDatabaseRegistry::IsMadeWithGame(const AssetIdentifier& asset) const {
     return own && own->Filename == GetEntry(asset).Filename;
 }
 
+bool UrlDatabaseRegistry::CameWithGame(const AssetIdentifier& asset) const {
+    return embedded && embedded->Find(asset.GetHashCode());
+}
+
+bool UrlDatabaseRegistry::Refuse(const AssetIdentifier& asset) const {
+    if (!CameWithGame(asset) || IsMadeWithGame(asset)) return false;
+    refused.insert(GetEntry(asset).Filename);
+    return true;
+}
+
 std::vector<AssetBundleDatabaseEntry> UrlDatabaseRegistry::Entries() const {
     std::vector<AssetBundleDatabaseEntry> all;
     std::unordered_map<int32_t, size_t> places;
     auto add = [&](const Handle<AssetBundleUrlDatabase>& database) {
         if (!database) return;
         for (auto& entry : database->Entries()) {
+            if (refused.contains(entry.Filename)) continue;
             auto [place, isNew] = places.emplace(entry.AssetId, all.size());
             if (isNew) {
                 all.push_back(entry);

@@ -52,6 +52,9 @@ public:
     bool IdExists(const AssetIdentifier& asset) const { return Find(asset); }
     const AssetBundleDatabaseEntry& GetEntry(const AssetIdentifier& asset) const;  // throws if there is none
     bool IsMadeWithGame(const AssetIdentifier& asset) const;                       // and not a later version
+    bool CameWithGame(const AssetIdentifier& asset) const;                         // in some version
+    // Its later version is of no use to this game: until its end the one counts that it was made with. False if there is none.
+    bool Refuse(const AssetIdentifier& asset) const;
     // One row for each hash. Unlike above, the last registered database wins.
     std::vector<AssetBundleDatabaseEntry> Entries() const;
 
@@ -59,6 +62,7 @@ private:
     const AssetBundleDatabaseEntry* Find(const AssetIdentifier& asset) const;
     const Handle<AssetBundleUrlDatabase> embedded;
     std::vector<Handle<AssetBundleUrlDatabase>> registered;
+    mutable std::set<std::string> refused;  // files
 };
 
 struct LocalBundlesDatabase {
@@ -95,6 +99,7 @@ public:
         return !databases.IdExists(asset) || IsDue(databases.GetEntry(asset));
     }
     bool IsMadeWithGame(const AssetIdentifier& asset) const { return databases.IsMadeWithGame(asset); }
+    bool Refuse(const AssetIdentifier& asset) const { return databases.Refuse(asset); }
 
 private:
     const UrlDatabaseRegistry& databases;

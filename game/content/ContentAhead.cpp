@@ -8,6 +8,7 @@
 #include "engine/base/Files.h"
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/Logging.h"
 
 namespace content {
 
@@ -52,9 +53,19 @@ Routine<> ContentAhead::FetchAll() const {
     }
 }
 
+bool ContentAhead::IsOfUse(engine::Bundle& manifest) const {
+    try {
+        needs.manifests.Check(manifest);
+        return true;
+    } catch (const std::exception& error) {
+        Log::Error("Content", "The newest story can't be used, the former one stays: {}", error.what());
+        return false;
+    }
+}
+
 Routine<bool> ContentAhead::FetchReplaced(AssetBundleInfo manifest) const {
     const DownloadResult opened = needs.downloader.LoadAssetBundle(manifest.Url, BundleLocator::DownloadedBundle);
-    if (!opened.Success()) co_return false;
+    if (!opened.Success() || !IsOfUse(*opened.assetBundle)) co_return false;
     std::set<int32_t> owned;
     for (auto& entry : needs.databases.Entries())
         if (needs.existence.IsThere(entry)) owned.insert(entry.AssetId);

@@ -6,7 +6,8 @@
 // waiting. What was fetched stays for as long as it is listed: who has no line misses nothing of it.
 //
 // A newer manifest of the story brings newer versions of what he has. Those are fetched before it takes over, so that nothing is
-// missing then; and who plays in another language than English gets the newest texts first, for up to a day.
+// missing then; and who plays in another language than English gets the newest texts first, for up to a day. One that this game
+// can't read never takes over: the former one stays.
 
 #include "game/analytics/Events.h"
 #include "game/backend/WebQueue.h"
@@ -25,6 +26,7 @@ struct ContentAhead : composition::SystemComposer {
         AssetIdentifierUrlGetter& urls;
         ExistenceQuerier& existence;
         ManualAssetBundlesHandler& listed;
+        BundleLocator& manifests;
         composition::IApplicationLifeCycleEvents& life;
         backend::CloudRequestBlocker& levels;
         RequiredDownloads& required;
@@ -47,6 +49,7 @@ struct ContentAhead : composition::SystemComposer {
     void DropOld() const;
     Routine<> FetchAll() const;
     std::optional<AssetBundleDatabaseEntry> FindMissing(const std::set<std::string>& failed) const;
+    bool IsOfUse(engine::Bundle& manifest) const;
     Routine<bool> FetchReplaced(AssetBundleInfo manifest) const;
     bool HasItsTexts() const;
     Routine<bool> Fetch(AssetBundleDatabaseEntry bundle) const;  // true if it is there already

@@ -73,12 +73,19 @@ BundleLocator::BundleLocator(ManualAssetBundlesHandler& listed, AssetBundleDownl
                        AreDownloadsEnabled(*StoredPrefs(storage))),
       stored(StoredPrefs(storage)) {}
 
-// Whoever publishes it may take the wrong file. Its list of bundles has to be sound, too.
+// Whoever publishes it may take the wrong file, and with one database less the garden would lie in ruins. Its list of bundles
+// has to be sound, too.
 void BundleLocator::Check(engine::Bundle& manifest) const {
-    for (const char* needed : {"StorylineDatabase", "MapsSetup"})
-        if (!manifest.Load<engine::DataAsset>(needed)) throw std::runtime_error(fmt::format("it has no {}", needed));
-    if (auto database = manifest.Load<AssetBundleUrlDatabase>(InternalName(NameOf<AssetBundleUrlDatabase>())))
+    const auto own = engine::Bundle::Open(engine::Bundle::Packaged(EmbeddedBundle));
+    for (auto& name : own ? own->List() : std::vector<std::string>())
+        if (own->ReadFile(name, ".json") && !manifest.Load<engine::DataAsset>(name))
+            throw std::runtime_error(fmt::format("it has no {} for this game", name));
+    manifest.UnloadUnused();  // some are needed much later
+    const std::string list = InternalName(NameOf<AssetBundleUrlDatabase>());
+    if (const auto database = manifest.Load<AssetBundleUrlDatabase>(list))
         database->Initialize();
+    else if (manifest.Contains(list))
+        throw std::runtime_error("its list of bundles can't be read");
     if (!manifest.Load<ManifestRevisionAsset>(InternalName(NameOf<ManifestRevisionAsset>())))
         Log::Error("ContentManifest", "Manifest bundle does not contain a revision file");
 }

@@ -87,8 +87,10 @@ public:
     // For good: the player has come to content that did not come with the game.
     void EnableDownloadedManifests();
 
-private:
+    // Throws if it lacks a database that the game's own has, or has one that this game can't read.
     void Check(engine::Bundle& manifest) const override;
+
+private:
     const std::shared_ptr<ILocalStorageString> stored;
 };
 

@@ -2,6 +2,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 #include "game/composition/LifeCycle.h"
+#include "game/economy/GameItemInfos.h"
 #include "game/economy/GameItems.h"
 #include "game/economy/InventorySystem.h"
 #include "game/economy/NewPlayer.h"
@@ -207,6 +208,8 @@ TEST_F(EconomyTest, GiftsGoToWhoeverKnowsTheirKind) {
         }
         std::string taken;
     } pets;
+    const GameItemInfos named{"Pet", [] { return std::vector<std::string>{"Fox"}; }};
+    for (const char* id : {"Pet|Fox", "Inventory|Coin"}) EXPECT_TRUE(Contains(GameItemIds(), id)) << id;
     GameItemsSystem system{.needs = {Inventory()}};
     system.distributor.Register(pets);
     EXPECT_THROW(system.distributor.Register(pets), std::invalid_argument);

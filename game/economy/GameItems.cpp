@@ -1,6 +1,7 @@
 #include "game/economy/GameItems.h"
 
 #include "engine/base/Digest.h"
+#include "game/economy/GameItemInfos.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/Logging.h"
 
@@ -14,9 +15,21 @@ GameItemId GameItemId::Deserialize(const std::string& text) {
     return end == text.npos ? GameItemId{"", text} : GameItemId{text.substr(0, end), text.substr(end + 1)};
 }
 
+static auto& AllInfos() {
+    static std::map<std::string, std::function<std::vector<std::string>()>> infos{{"Inventory", InventoryItemIds}};
+    return infos;
+}
+
+GameItemInfos::GameItemInfos(std::string named, std::function<std::vector<std::string>()> items)
+    : domain(std::move(named)) {
+    AllInfos()[domain] = std::move(items);
+}
+GameItemInfos::~GameItemInfos() { AllInfos().erase(domain); }
+
 std::vector<std::string> GameItemIds() {
-    std::vector<std::string> ids = InventoryItemIds();
-    for (auto& id : ids) id = GameItemId{"Inventory", id}.ToString();
+    std::vector<std::string> ids;
+    for (auto& [domain, items] : AllInfos())
+        for (auto& item : items()) ids.push_back(GameItemId{domain, item}.ToString());
     return ids;
 }
 

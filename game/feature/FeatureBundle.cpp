@@ -70,8 +70,10 @@ Routine<bool> FeatureBundle::FetchNow(content::RequiredDownloads& downloads) {
 
 namespace {
 
-// The reference that a feature's component relies on and does not have; empty if there is none.
+// A class that this game doesn't have, or a reference that a feature's component relies on; empty if nothing is missing.
 std::string MissingBelow(const Object& object) {
+    if (auto* missing = object.Get<engine::MissingComponent>())
+        return fmt::format("the class {} on {}", missing->className, object.Path());
     for (auto& component : object.Components()) {
         const Type& type = Type::Of(*component);
         for (auto* member : type.Members()) {
@@ -128,8 +130,13 @@ Routine<> FeatureBundle::Download() {
             result = co_await request.Download([this](float part) { progress = part; });
             if (result.Success()) {
                 co_await ItsTurn();
-                result.error = requests.IsMadeWithGame({id, {}}) ? co_await WhyBroken(request)
-                                                                 : co_await WhyUnusable(result.assetBundle, required);
+                const bool isMadeWithGame = requests.IsMadeWithGame({id, {}});
+                result.error =
+                    isMadeWithGame ? co_await WhyBroken(request) : co_await WhyUnusable(result.assetBundle, required);
+                if (!result.Success() && !isMadeWithGame && co_await requests.Refuse({id, {}})) {
+                    Log::Info(category, "'{}' is too new: {}", id, result.error);
+                    continue;
+                }
                 if (!result.Success()) refused = id;
             }
         } catch (const std::exception& error) {  // no database knows it yet: one may come while he plays

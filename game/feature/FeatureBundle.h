@@ -14,8 +14,9 @@
 //
 // With SkinnedBundle.h the service chooses among several such bundles.
 //
-// A bundle may be newer than the game: one that lacks a look of the feature is refused, and so is one whose views lack what its
-// components refer to. What they can do without is marked:
+// A bundle may be newer than the game: one that lacks a look of the feature is refused, and so is one whose views have components
+// that only a newer game knows, or lack what its components refer to. Then the one serves that the game was made with. What
+// components can do without is marked:
 //
 //     FIELD(0) Handle<Object> badge;
 

@@ -62,10 +62,16 @@ std::string WhyMisfit(const Type& type, const Json& json) {
     return why.substr(why.empty() ? 0 : why.find(": ") + 2);  // "int: expected …"
 }
 
-void LookInto(const Type& type, const Json& json, const std::string& name, const MistakeFound& tell) {
+struct Search {
+    const MistakeFound& tell;
+    const bool hasFurtherKeys;
+    void LookInto(const Type& type, const Json& json, const std::string& name) const;
+};
+
+void Search::LookInto(const Type& type, const Json& json, const std::string& name) const {
     const Kind kind = type.GetKind();
     if (kind == Kind::Optional || kind == Kind::Pointer) {
-        if (!json.IsNull()) LookInto(type.Element(), json, name, tell);
+        if (!json.IsNull()) LookInto(type.Element(), json, name);
         return;
     }
     if ((kind == Kind::Integer || kind == Kind::Real) && json.IsText() && !IsNumber(json.Text()))
@@ -77,20 +83,21 @@ void LookInto(const Type& type, const Json& json, const std::string& name, const
     if (const std::string why = WhyMisfit(type, json); !why.empty())
         return tell(fmt::format("{}: {}", name, why), json);
     if (kind == Kind::List)
-        for (auto& item : json.Items()) LookInto(type.Element(), item, name, tell);
+        for (auto& item : json.Items()) LookInto(type.Element(), item, name);
     if (kind == Kind::Map)
-        for (auto& [key, value] : json.Entries()) LookInto(type.Element(), value, key, tell);
+        for (auto& [key, value] : json.Entries()) LookInto(type.Element(), value, key);
     if (!DescribesItself(type, json)) return;
     const auto members = KeyedMembers(type);
     const auto keyOf = [](const Member* member) { return member->Find("Key")->Text(); };
     for (auto& [key, value] : json.Entries()) {
         const auto member = std::ranges::find(members, key, keyOf);
         if (member == members.end()) {
-            tell(fmt::format("{} has no '{}'; it has {}", type.Name(), key, NamesOf(members, keyOf)), value);
+            if (!hasFurtherKeys)
+                tell(fmt::format("{} has no '{}'; it has {}", type.Name(), key, NamesOf(members, keyOf)), value);
         } else if (!IsAllowed(**member, value)) {
             tell(fmt::format("{}: there is no '{}'", key, value.Text()), value);
         } else {
-            LookInto(*(*member)->type, value, key, tell);
+            LookInto(*(*member)->type, value, key);
         }
     }
 }
@@ -106,14 +113,18 @@ void FindDoubles(const Json& json, const MistakeFound& tell) {
     }
 }
 
-void FindMistakes(const Type& type, const Json& json, const MistakeFound& tell) {
+static void Find(const Type& type, const Json& json, const MistakeFound& tell, bool hasFurtherKeys) {
     bool isRight = true;
-    LookInto(type, json, std::string(type.Name()), [&](const std::string& what, const Json& at) {
+    const MistakeFound note = [&](const std::string& what, const Json& at) {
         isRight = false;
         tell(what, at);
-    });
+    };
+    Search{note, hasFurtherKeys}.LookInto(type, json, std::string(type.Name()));
     if (!isRight) return;
     if (const std::string why = WhyUnreadable(type, json); !why.empty()) tell(why, json);
 }
+
+void FindMistakes(const Type& type, const Json& json, const MistakeFound& tell) { Find(type, json, tell, false); }
+void FindMisfits(const Type& type, const Json& json, const MistakeFound& tell) { Find(type, json, tell, true); }
 
 }  // namespace foundation

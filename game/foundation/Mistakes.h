@@ -13,6 +13,8 @@ namespace foundation {
 
 using MistakeFound = std::function<void(const std::string& what, const Json& at)>;
 void FindMistakes(const Type& record, const Json& written, const MistakeFound& tell);
+// The same for what a newer version may have written, which has further keys.
+void FindMisfits(const Type& record, const Json& written, const MistakeFound& tell);
 // One of two equal keys counts, and nobody sees the other.
 void FindDoubles(const Json& written, const MistakeFound& tell);
 

@@ -44,6 +44,14 @@ protected:
         if (!bundles.empty()) entries.emplace_back("AssetBundleUrlDatabase.json", bundles);
         return content::ListedSite::Pack(entries);
     }
+    // The same, but one of its databases has another form.
+    static std::string Damaged(const std::string& database) {
+        auto entries =
+            engine::Bundle::Open(engine::Bundle::Packaged(content::BundleLocator::EmbeddedBundle))->ReadAll();
+        for (auto& [name, text] : entries)
+            if (name == database + ".json") text = Json(Json::Object{{"class", database}, {"tasks", 7}}).Write();
+        return content::ListedSite::Pack(entries);
+    }
     void List(const std::string& name) {
         site.List(game.Get<content::ManualAssetBundlesHandler>(), {{"ContentManifest", name}});
         game.Frames(5);
@@ -67,6 +75,7 @@ TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
     site.files = {{"a", Manifest("First")},
                   {"b", Manifest("Second")},
                   {"rubbish", "rubbish"},
+                  {"damaged", Damaged("TaskPropInfoDatabase")},
                   {"other", content::ListedSite::Pack({{"Words.txt", "no story"}})}};
     Begin(3);
     Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
@@ -84,7 +93,7 @@ TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
 
     List("b");
     EXPECT_EQ(TitleAfterAChangeOfScreen(), "Second");
-    for (const char* unusable : {"rubbish", "other"}) {
+    for (const char* unusable : {"rubbish", "damaged", "other"}) {
         List(unusable);
         EXPECT_EQ(TitleAfterAChangeOfScreen(), own) << unusable;
     }
@@ -187,6 +196,22 @@ TEST_F(ContentUpdateTest, AManifestWhoseListNamesOneBundleTwiceIsRefused) {
     game.ShowMap();
     EXPECT_TRUE(game.Get<content::BundleLocator>().GetSource().IsDownloaded);
     EXPECT_NE(Main().AllTasks().at(0)->Title, "First") << "the game's own is used";
+}
+
+TEST_F(ContentUpdateTest, TheFormerStoryStaysWhereTheNewestCantBeRead) {
+    game.Get<content::ContentAhead>();
+    site.files = {{"a", Manifest("First")}, {"damaged", Damaged("TaskPropInfoDatabase")}};
+    Begin(3);
+    List("a");
+    game.Seconds(1);
+    EXPECT_EQ(TitleAfterAChangeOfScreen(), "First");
+    List("damaged");
+    game.Seconds(1);
+    EXPECT_EQ(TitleAfterAChangeOfScreen(), "First");
+    game.Kill();
+    game.Get<HomeStory>();
+    game.ShowMap();
+    EXPECT_EQ(Main().AllTasks().at(0)->Title, "First");
 }
 
 TEST_F(ContentUpdateTest, TheFirstDaysNeedNoDownload) {

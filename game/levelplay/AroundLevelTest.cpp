@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/home/HomeScreen.h"
@@ -93,6 +94,23 @@ TEST_F(AroundLevelTest, WhoIsOfferedMoreMovesSeesWhatIsMissingBesideWhatHeWouldL
     game.Seconds(0.2f);
     EXPECT_FALSE(view.losses->GetObject().IsActive());
     EXPECT_TRUE(view.objectiveGrid->GetObject().IsActiveInHierarchy());
+}
+
+// The question comes up where he was tapping.
+TEST_F(AroundLevelTest, WhoIsStillTappingTheBoardBuysNoMoves) {
+    game.Get<economy::InventoryService>().Add(economy::InventoryItem::Coin, 1000, {});
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nmove\nwait 2\nlose\nuntil OutOfMovesView");
+    auto& view = game.Await<OutOfMovesView>();
+    int clicks = 0;
+    On clicked{view.ContinueClicked, [&] { ++clicks; }};
+    const std::string tap = "tap 0.4 0.27\n";
+    std::string taps;
+    for (int i = 0; i < 40; ++i) taps += tap;
+    game.Play(taps);
+    EXPECT_EQ(clicks, 0);
+    game.Play("wait 0.6\n" + tap);
+    EXPECT_EQ(clicks, 1);
 }
 
 TEST_F(AroundLevelTest, WhatPlaysAtAResultKeepsNobodyFromTheNextLevel) {

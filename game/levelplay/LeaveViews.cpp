@@ -1,5 +1,7 @@
 #include "game/levelplay/LeaveViews.h"
 
+#include "engine/base/Clock.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
@@ -69,6 +71,12 @@ void LeaveLevelViews::TellOfLosses(const QuitConsequencesContainer& losses, cons
 }
 
 // ---- More moves ----
+
+void OutOfMovesView::Update() {
+    constexpr float longEnough = 0.5f;
+    pause = engine::Input::AnythingWentDown() ? 0 : pause + engine::Clock::UnscaledFrameTime();
+    hasPaused |= pause >= longEnough;
+}
 
 Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementation& game) {
     movesFromFails.Failed();

@@ -50,8 +50,21 @@ public:
     FIELD() Handle<QuitConsequencesContainer> losses;
     FIELD() Handle<Object> giveUp;
     FIELD() Handle<Object> wayOut;  // marks the other one, where he would lose something and can't give up here
-    BUTTON(OnContinueClicked) Event<> ContinueClicked;
-    BUTTON(OnCloseClicked) Event<> CloseClicked;
+    Event<> ContinueClicked, CloseClicked;
+
+protected:
+    // It comes up where he was tapping the board: only who has paused for a moment means what he taps here.
+    HANDLER void OnContinueClicked() {
+        if (hasPaused) ContinueClicked.Raise();
+    }
+    HANDLER void OnCloseClicked() {
+        if (hasPaused) CloseClicked.Raise();
+    }
+    void Update() override;
+
+private:
+    float pause = 0;  // seconds since the latest touch
+    bool hasPaused = false;
 };
 
 class COMPONENT() AbandonLevelView : public views::UIView {

@@ -40,6 +40,8 @@ Routine<IMapAreaDownloader::Bundle> MapAreaDownloader::DownloadArea(content::Ass
     co_return result.assetBundle;
 }
 
+Routine<bool> MapAreaDownloader::Refuse(content::AssetIdentifier area) { return requests.Refuse(std::move(area)); }
+
 // ---- One area ----
 
 // For the live profiler: how long this takes with each place.
@@ -91,8 +93,10 @@ Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
         co_await LoadBundle(area);
         if (area.bundle) co_await LoadScene(area);
         if (area.IsLoaded()) co_return;
-        if (auto bundle = std::exchange(area.bundle, nullptr)) bundle->Unload(true);
+        const auto unusable = std::exchange(area.bundle, nullptr);
+        if (unusable) unusable->Unload(true);
         area.SetProgress(0);
+        if (unusable && co_await needs.downloader.Refuse(area.Info.assetBundleId)) continue;
         do {  // without a network it could only fail again, and each failure is told
             co_await Wait{retryPause};
         } while (area.isVisible && engine::Phone::Get().Reachability() == 0 &&

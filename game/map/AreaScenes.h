@@ -63,6 +63,8 @@ public:
     virtual bool IsAreaDownloaded(const content::AssetIdentifier& area) const = 0;
     using Bundle = std::shared_ptr<engine::Bundle>;
     virtual Routine<Bundle> DownloadArea(content::AssetIdentifier area, std::function<void(float)> onProgress = {}) = 0;
+    // It can't be shown: true if the next one will be another, see DownloadRequestFactory.
+    virtual Routine<bool> Refuse(content::AssetIdentifier) { co_return false; }
 };
 
 class MapAreaDownloader final : public IMapAreaDownloader {
@@ -71,6 +73,7 @@ public:
         : requests(requests), existence(existence) {}
     bool IsAreaDownloaded(const content::AssetIdentifier& area) const override;
     Routine<Bundle> DownloadArea(content::AssetIdentifier area, std::function<void(float)> onProgress) override;
+    Routine<bool> Refuse(content::AssetIdentifier area) override;
 
 private:
     content::DownloadRequestFactory& requests;

@@ -67,6 +67,17 @@ TEST_F(AreaScenesTest, WhatFailsToLoadComesLater) {
     EXPECT_EQ(Count("Pond"), 1);
 }
 
+TEST_F(AreaScenesTest, WhereANewerPlaceCantBeReadTheGamesOwnIsSeen) {
+    Bring("Pond");
+    world.bundles.own["Pond"] = world.bundles.files["Pond"];
+    const std::string newer = testing::TempDir() + "/newer-pond";
+    engine::PackBundle(newer, {{"Scenes/Pond.json", R"({"children": [3]})"}});
+    world.bundles.files["Pond"] = newer;
+    areas.Load(database);
+    world.Pass(1);
+    EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
+}
+
 TEST_F(AreaScenesTest, AToolThatNeedsNoDownloadsHearsOfNoFailure) {
     MapAreaEditorDownloader none;
     int failures = 0;

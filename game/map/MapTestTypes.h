@@ -24,6 +24,7 @@ namespace map {
 class TestAreas : public IMapAreaDownloader {
 public:
     std::map<std::string, std::string> files;  // by the bundle's id
+    std::map<std::string, std::string> own;    // the game's, if that one can't be used
     int downloads = 0;
     int frames = 1;  // that each takes
     bool IsAreaDownloaded(const content::AssetIdentifier& area) const override { return files.contains(area.id); }
@@ -32,6 +33,11 @@ public:
         if (onProgress) onProgress(1);
         for (int i = 0; i < frames; ++i) co_await Frame{};
         co_return files.contains(area.id) ? engine::Bundle::Open(files[area.id]) : nullptr;
+    }
+    Routine<bool> Refuse(content::AssetIdentifier area) override {
+        if (!own.contains(area.id)) co_return false;
+        files[area.id] = std::exchange(own[area.id], {});
+        co_return true;
     }
 };
 

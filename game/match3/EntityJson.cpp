@@ -289,7 +289,7 @@ public:
         for (auto& [name, values] : components.Entries()) {
             const int index = ComponentHelper::FindIndex(name);
             if (index < 0)
-                Add(place + name, values, "means nothing");
+                AddName(place + name, values, "means nothing");
             else
                 CheckMembers(place + name, ComponentHelper::TypeAt(index), values);
         }
@@ -299,6 +299,10 @@ private:
     void Add(const std::string& member, const Json& where, std::string fault) {
         slips.push_back({member, std::move(fault), where.Line()});
     }
+    void AddName(const std::string& name, const Json& where, std::string fault) {
+        Add(name, where, std::move(fault));
+        slips.back().isName = true;
+    }
 
     void CheckMembers(const std::string& name, const Type& type, const Json& json) {
         if (!json.IsObject()) return Add(name, json, fmt::format("must be an object, not {}", json.Write()));
@@ -307,7 +311,7 @@ private:
             auto found = std::ranges::find(members, key, &KeyedMember::key);
             const std::string place = name + "." + key;
             if (found == members.end())
-                Add(place, value, "means nothing; there are: " + NamesOf(members, &KeyedMember::key));
+                AddName(place, value, "means nothing; there are: " + NamesOf(members, &KeyedMember::key));
             else
                 CheckValue(place, *found->member->type, value);
         }

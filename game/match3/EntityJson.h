@@ -34,9 +34,10 @@ void DeserializeComponentsFromJson(Entity& entity, std::string_view json, bool a
 
 // What entity JSON says in vain: names that mean nothing, and values that don't convert.
 struct Slip {
-    std::string member;  // "Health.Hitpoints"
-    std::string fault;   // "must be a whole number, not "two""
-    int line = 0;        // in the text that the JSON was read from
+    std::string member;   // "Health.Hitpoints"
+    std::string fault;    // "must be a whole number, not "two""
+    int line = 0;         // in the text that the JSON was read from
+    bool isName = false;  // that means nothing here, but may to a newer game
 };
 std::vector<Slip> FindSlips(const Json& entityJson);
 

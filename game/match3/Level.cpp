@@ -5,6 +5,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Json.h"
 #include "game/foundation/Mistakes.h"
+#include "game/match3/EntityJson.h"
 
 namespace match3 {
 
@@ -22,6 +23,24 @@ struct Refusal {
 template <class... Arguments>
 [[noreturn]] void Refuse(const Json& where, fmt::format_string<Arguments...> format, Arguments&&... arguments) {
     throw Refusal{where.Line(), fmt::format(format, std::forward<Arguments>(arguments)...)};
+}
+
+// A level of a newer build may say more than this game understands.
+void PassOver(const Json& where, const std::string& unknown) {
+    if (!AssetSource::PassesOver(unknown)) Refuse(where, "{}", unknown);
+}
+
+// The same for what a piece is said to have. What is unknown in the game's own levels is told by Check.
+void DropUnknown(Json& components) {
+    if (!AssetSource::Reading() || !AssetSource::Reading()->MayBeNewer()) return;
+    for (const Slip& slip : FindSlips(components)) {
+        if (!slip.isName || !AssetSource::PassesOver(fmt::format("'{}' {}", slip.member, slip.fault))) continue;
+        Json* owner = &components;
+        std::string name = slip.member;
+        for (size_t dot; owner && (dot = name.find('.')) != name.npos; name.erase(0, dot + 1))
+            owner = owner->Find(name.substr(0, dot));
+        if (owner) owner->Erase(name);
+    }
 }
 
 // Takes the members of an object one by one, so that what is left over can be refused: it is misspelt.
@@ -61,7 +80,10 @@ public:
     }
     template <class T> void ReadName(std::string_view name, T& out, std::span<const std::string_view> names) {
         const Json* value = Take(name);
-        if (value) out = static_cast<T>(FindName(*value, value->Text(), names));
+        if (!value) return;
+        const auto found = std::ranges::find(names, value->Text());
+        if (found == names.end()) return PassOver(*value, NoneOf(value->Text(), names));
+        out = static_cast<T>(found - names.begin());
     }
     // What is left: the piece, and its components, whose names begin with a capital letter.
     EntityType ReadPiece() {
@@ -69,29 +91,34 @@ public:
         Read("piece", piece.id);
         if (piece.id.empty()) Refuse(json, "a 'piece' must be named");
         Json::Object components;
-        if (Find("color")) {
-            ColorType color;
-            ReadName("color", color, colorNames);
-            components.emplace_back("Colorable", Colored(color));
-        }
+        if (const Json* color = Take("color"))
+            components.emplace_back("Colorable",
+                                    Colored(static_cast<ColorType>(FindName(*color, color->Text(), colorNames))));
         std::erase_if(left, [&](auto& member) {
             const bool isComponent = member.first[0] >= 'A' && member.first[0] <= 'Z';
             if (isComponent) components.emplace_back(member.first, *member.second);
             return isComponent;
         });
-        if (!components.empty()) piece.data = Json(std::move(components)).Write();
+        if (!components.empty()) {
+            Json its{std::move(components)};
+            DropUnknown(its);
+            piece.data = its.Write();
+        }
         RefuseOthers();
         return piece;
     }
     // After the last one.
     void RefuseOthers() const {
-        if (!left.empty()) Refuse(*left.front().second, "'{}' means nothing here", left.front().first);
+        for (auto& [name, value] : left) PassOver(*value, fmt::format("'{}' means nothing here", name));
     }
 
     static size_t FindName(const Json& where, std::string_view name, std::span<const std::string_view> names) {
         auto found = std::ranges::find(names, name);
-        if (found == names.end()) Refuse(where, "'{}' is none of {}", name, fmt::join(names, ", "));
+        if (found == names.end()) Refuse(where, "{}", NoneOf(name, names));
         return found - names.begin();
+    }
+    static std::string NoneOf(std::string_view name, std::span<const std::string_view> names) {
+        return fmt::format("'{}' is none of {}", name, fmt::join(names, ", "));
     }
     static Json Colored(ColorType color) { return Json::Object{{"Color", colorNames[static_cast<size_t>(color)]}}; }
 

@@ -243,7 +243,7 @@ void Faults::CheckBoard(const Level& level, const Supply& supply) {
     auto ring = FindRing(board);
     if (!ring) {  // one may open when what lies in its way has gone
         for (Entity* piece : board.World().Entities())
-            if (piece->HasComponent<Health>()) piece->Remove();
+            if (piece->HasComponent<Health>() && !piece->HasComponent<Cell>()) piece->Remove();
         board.World().RunActions();
         board.System<CellNeighborSystem>().MakeDirty();
         board.Step(0);

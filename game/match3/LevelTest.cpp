@@ -152,6 +152,8 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
               "column 1, row 1 from below: FruitBasket is empty, and nothing can remove it: put Apple in the same"},
              {wants(R"("piece": "Apple", "count": 1)", R"("Apple")"),
               "column 1, row 1 from below: nothing can hit Apple"},
+             {with(R"([{"piece": "Cell", "Health": {"Hitpoints": 2}}, "FlowerBed"])"),
+              "column 1, row 1 from below: nothing can hit Cell"},  // and what lies on it has its cell
              {wants(R"("piece": "Box", "count": 1}, {"piece": "Box", "count": 1)", R"("Box")"),
               "Box stands there twice"},
              {with(R"([{"piece": "Fence", "EdgeBlocker": {"OccupiedEdge": 4}}, "Cookie"])"),

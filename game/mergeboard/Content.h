@@ -23,6 +23,7 @@ struct MergeFile {
 struct MergeFiles {
     std::map<std::string, MergeFile> Chains;
     MergeFile Objectives, Board;
+    bool MayBeNewer = false;  // than the game: then they may say more than it knows
 
     static MergeFiles FromFolder(const std::string& path);  // for tools and tests
     // Packed, from the game's resources or a bundle, by their paths there.

@@ -9,6 +9,7 @@ using engine::Json;
 namespace {
 
 constexpr auto atlas = "Atlases/Merge.atlas";
+constexpr int mostWanted = 5;  // of one piece: they are merged of many, and lie on the board side by side
 
 template <class F> void ForEachPiece(const MergeFiles& files, F use) {
     for (auto& [_, chain] : files.Chains)
@@ -79,7 +80,7 @@ template <class T> void Faults::CheckWords(const MergeFile& file) {
     if (!file.Content.IsObject()) return Add(file, file.Content, "there is no such file, or nothing in it");
     const auto tell = [&](auto& what, auto& at) { Add(file, at, "{}", what); };
     foundation::FindDoubles(file.Content, tell);
-    foundation::FindMistakes(TypeOf<T>, file.Content, tell);
+    (files.MayBeNewer ? foundation::FindMisfits : foundation::FindMistakes)(TypeOf<T>, file.Content, tell);
 }
 
 void Faults::CheckWords() {
@@ -166,7 +167,9 @@ void Faults::CheckObjectives() {
                 objective.Goals.size());
         std::string wish;
         for (auto& goal : objective.Goals) {
-            if (goal.Amount < 1) Add(file, json, "{} wants {} {}", objective.Person, goal.Amount, goal.Piece);
+            if (goal.Amount < 1 || goal.Amount > mostWanted)
+                Add(file, json, "{} wants {} {}, and not 1 to {}", objective.Person, goal.Amount, goal.Piece,
+                    mostWanted);
             wish += fmt::format("{} {},", goal.Amount, goal.Piece);
         }
         if (objective.Goals.size() == 2 && objective.Goals[0].Piece == objective.Goals[1].Piece)

@@ -488,6 +488,8 @@ TEST(MergeContentTest, ASlipIsNamedWithItsFileAndLine) {
         {rose, R"("name": "Sprout")", R"("web": 5)", "4: 'web' stands here for the second time"},
         {orders, R"("Odrin", "wants": [{"id": "Rose2"}])", R"("Odrin", "wants": [{"id": "Rose2"}, {"id": "Rose2"}])",
          "3: Odrin wants Rose2 twice: use its 'amount'"},
+        {orders, R"("wants": [{"id": "Rose2"}])", R"("wants": [{"id": "Rose2", "amount": 22}])",
+         "3: Odrin wants 22 Rose2, and not 1 to 5"},
         {orders, R"("wants": [{"id": "Rose2"}])", R"("want": [{"id": "Rose2"}])", "3: ObjectiveDefinition has no"},
         {orders, R"("Odrin", "wants": [{"id": "Rose2"}])", R"("Odrin", "wants": [{"id": "Shed"}])",
          "3: Odrin wants Shed, but nothing on the board makes it again"},

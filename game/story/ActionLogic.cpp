@@ -29,12 +29,10 @@ Routine<> ActionsRunner::Logic(MapAction& action) { co_await logics.Run(action, 
 
 Routine<> ActionsRunner::RunActions(std::vector<MapAction*> actions) {
     wasSkipped = isSkipOpen = context->IsSkipping = false;
-    skipping.Begin(*this);
-    OnExit done{[this] {
-        EndAll();
-        skipping.End(*this);
-    }};
+    OnExit done{[this] { EndAll(); }};
     {
+        skipping.Begin(*this);
+        OnExit deaf{[this] { skipping.End(*this); }};  // whoever plays around it is heard again
         On skip{events.SkipClicked, [this] {
                     if (skipping.IsInnermost(*this)) Skip();
                 }};

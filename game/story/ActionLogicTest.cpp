@@ -156,3 +156,26 @@ TEST_F(ActionsRunnerTest, WhoSkipsASceneWithinATaskIsAskedWhatItAsksAndSeesTheRe
     for (int i = 0; i < 20 && playing.Step(); ++i) continue;
     EXPECT_EQ(fmt::format("{}", fmt::join(log, " ")), "talk talk. build. which which which. thanks thanks.");
 }
+
+TEST_F(ActionsRunnerTest, ASkipIsHeardAsSoonAsTheSceneWithinHasEnded) {
+    ActionsRunner inner(context, logics, events, skipping);
+    const auto& talk = Add<MapActionCount>("talk", 1);
+    bool isTidying = false;
+    const On tidying{events.TaskRunEnded.Register([&isTidying](this auto, TaskRunEndedInfo) -> Routine<> {
+        isTidying = true;
+        for (int i = 0; i < 5; ++i) co_await Frame{};
+    })};
+    MapActionLogicRegistry outer;
+    outer.Add<MapActionAsk>([&](auto&) { return inner.RunActions({const_cast<MapActionCount*>(&talk)}); });
+    outer.Add<MapActionCount>([this](auto& action, auto& run) { return Count(action, run); });
+    actions.clear();
+    Add<MapActionAsk>("scene", 1);
+    Add<MapActionCount>("thanks", 9);
+    ActionsRunner task(context, outer, events, skipping);
+    Fiber playing{FiberBucket::Manual};
+    playing.Start(task.RunActions(actions));
+    while (!isTidying) playing.Step();
+    events.SkipClicked.Raise();
+    for (int i = 0; i < 3 && playing.Step(); ++i) continue;
+    EXPECT_EQ(fmt::format("{}", fmt::join(log, " ")), "talk.");
+}

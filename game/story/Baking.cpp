@@ -65,6 +65,7 @@ struct Baker : StoryWorld {
     std::map<std::string, Json> effects;                                    // of each task
     std::map<std::pair<std::string, std::string>, Arrival> arrivals;        // by map and id
     std::map<std::string, std::vector<std::pair<int, std::string>>> names;  // in each task, with their lines
+    std::map<StorylineChapter, Standing> around;                            // who is there when a chosen scene begins
     // Of each chapter; see DayNeeds.h and ChapterDownloads.h.
     Json needs{Json::Array{}}, downloads{Json::Array{}}, areas{Json::Array{}};
 };
@@ -222,6 +223,24 @@ void CheckPresence(const std::vector<ITaskInfo>& mainTasks, const Baker& baker) 
     }
 }
 
+Staged StageOf(const MapTask& task, const Baker& baker, const Standing& standing) {
+    const auto stage = baker.maps.stages.find(task.mapID);
+    if (stage == baker.maps.stages.end()) return {};
+    return FindPlaces(task, stage->second, baker.maps.files.at("PropsDatabase.json"), baker.people, standing);
+}
+
+// Of a day, before the scenes that it asks for get their places.
+void AddAround(Bundle& day, Baker& baker) {
+    for (auto& path : day.List()) {
+        if (!day.ReadFile(path, ".task").value_or("").contains("StoryChoices")) continue;
+        auto* asset = dynamic_cast<Template*>(day.AssetSource::Load(TypeOf<Template>, path));
+        if (!asset) continue;
+        auto& task = *asset->Root().Get<MapTask>();
+        task.FileName = path.substr(path.rfind('/') + 1);
+        baker.around.merge(StageOf(task, baker, {}).asked);
+    }
+}
+
 // What it leaves behind; see StoryProps.h.
 Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
     Json changes{Json::Array{}}, places{Json::Array{}}, questions{Json::Array{}};
@@ -234,10 +253,9 @@ Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
     }
     for (auto* asked : task.GetActionsOfType<MapActionStoryChoices>())
         questions.Append(Json::Object{{"StorylineId", asked->choiceStoryLineId}, {"Chapter", asked->choiceChapter}});
-    if (auto stage = baker.maps.stages.find(info.MapId); stage != baker.maps.stages.end())
-        for (auto& [line, at] :
-             FindPlaces(task, stage->second, baker.maps.files.at("PropsDatabase.json"), baker.people))
-            places.Append(Json::Object{{"line", line}, {"at", Json::Array{at.x, at.y}}});
+    const auto around = baker.around.find({info.StorylineId, info.Chapter});
+    const Staged staged = StageOf(task, baker, around == baker.around.end() ? Standing() : around->second);
+    for (auto& [line, at] : staged.places) places.Append(Json::Object{{"line", line}, {"at", Json::Array{at.x, at.y}}});
     return Json::Object{{"taskId", info.ID},
                         {"storylineId", info.StorylineId},
                         {"chapter", info.Chapter},
@@ -332,6 +350,8 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     std::map<std::string, Json::Array> chapters;          // the bundles of each storyline
     std::map<std::string, std::set<std::string>> inMaps;  // storylines by where they play
     const std::string folder = engine::Files::AssetFolder() + "/bundles";
+    for (auto& file : engine::Files::List(folder, "Story_*"))
+        if (const auto day = Bundle::Open(folder + "/" + file)) AddAround(*day, baker);
     for (auto& file : engine::Files::List(folder, "Story_*")) {  // sorted, so in the order of their numbers
         const std::string name = file.substr(0, file.rfind('.'));
         const size_t last = name.rfind('_');

@@ -136,14 +136,48 @@ bool MultiTapView::IsDone() const {
     return std::ranges::none_of(spots, isMissing) || (oneWillDo && std::ranges::any_of(spots, isFound));
 }
 
+// On the map's pictures.
+Vec2 StoryChoices::PlaceOf(const SingleTapInfo& tap) const {
+    const auto* thing = on.areas.GetMapComponent<map::MapObjectID>(tap.thing);
+    return thing ? map::SeenAt(thing->GetObject()).Center() + tap.offset
+                 : Vec2(map::ClientGameSetup::Get().FromWorld({tap.tapLocation.x, 0, tap.tapLocation.y}));
+}
+
+Routine<> StoryChoices::BringIntoPicture(std::vector<Vec2> places, map::MapCamera* camera) {
+    constexpr float filled = 0.7f;  // of what is seen: what he is asked lies over the rest
+    const auto areSeen = [&] {
+        return std::ranges::all_of(places, [view = camera->View()](Vec2 place) { return view.Contains(place); });
+    };
+    for (Rect before; !areSeen() && before != camera->View(); co_await Frame{})
+        before = camera->View();  // it may be on its way there
+    if (areSeen()) co_return;
+    Vec2 low = places.front(), high = low;
+    for (const Vec2 place : places) {
+        low = glm::min(low, place);
+        high = glm::max(high, place);
+    }
+    const Rect view = camera->View();
+    const Vec2 seen(view.width, view.height), wanted = (high - low) / filled / seen;
+    const Vec2 size = seen * std::max({1.f, wanted.x, wanted.y}), corner = (low + high - size) / 2.f;
+    co_await camera->ZoomAndPanCustom(0, {corner.x, corner.y, size.x, size.y}, false, true);
+    co_await Frame{};  // it stays within the map
+}
+
 Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext* run) {
-    co_await on.screens.EndTalk();
+    co_await on.screens.EndTalk(run);
     constexpr float patience = 5;  // seconds; who has skipped to it may be faster than the place
     const auto isThere = [this](auto& tap) {
         return tap.thing.empty() || on.areas.GetMapComponent<map::MapObjectID>(tap.thing);
     };
     for (float waited = 0; waited < patience && !std::ranges::all_of(action->taps, isThere); co_await Frame{})
         waited += engine::Clock::FrameTime();
+    auto& camera = run->Map.GetMap().Camera;
+    const auto* map = run->Map.GetMap().AreaSceneController.Database();
+    std::vector<Vec2> right;
+    for (auto& tap : action->taps)
+        if (const Vec2 place = PlaceOf(tap); tap.isCorrect && isThere(tap) && (!map || map->bounds.Contains(place)))
+            right.push_back(place);
+    co_await BringIntoPicture(std::move(right), &camera);
     Handle<MultiTapView> view = &Create<MultiTapView>("MultiTapView");
     view->Initialize(*action, L::Get(action->prompt, run->Task.TextContext()));
     on.views.ShowView(*view);
@@ -152,14 +186,8 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
     }};
     co_await Frame{};  // its size is that of the screen now
 
-    for (auto& tap : action->taps | std::views::filter(isThere)) {
-        Vec2 place = Vec2(map::ClientGameSetup::Get().FromWorld({tap.tapLocation.x, 0, tap.tapLocation.y}));
-        if (auto* thing = on.areas.GetMapComponent<map::MapObjectID>(tap.thing)) {
-            const Rect its = map::SeenAt(thing->GetObject());
-            place = Vec2(its.x + its.width / 2, its.y + its.height / 2) + tap.offset;
-        }
-        view->AddTap(tap, place);
-    }
+    for (auto& tap : action->taps | std::views::filter(isThere))
+        if (const Vec2 place = PlaceOf(tap); camera.View().Contains(place)) view->AddTap(tap, place);
     if (run->Info.Chapter == 1) view->ShowTutorialAnimation();
 
     Fiber answer(FiberBucket::Update);  // a new one cuts the one before short
@@ -172,7 +200,7 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
                    answer.Start(Answer(&tap, run));
                }};
     for (; view && (!view->IsDone() || !answer.IsTerminated()); co_await Frame{}) {
-        view->PlaceTaps(run->Map.GetMap().Camera.View());  // the window may change its size
+        view->PlaceTaps(camera.View());  // the window may change its size
         auto& screen = *views::UIViewManager::Instance();
         if (dynamic_cast<DialogOverlayView*>(screen.GetTopLayerView()))
             screen.MoveViewToTop(*view);  // he need not hear all about one place before he taps the next one
@@ -228,7 +256,7 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     }
     const auto choices = story.GetActiveTasks();
     if (choices.empty()) co_return;
-    co_await on.screens.EndTalk(false);
+    co_await on.screens.EndTalk(run, false);
     std::vector<Routine<>> silences;
     for (auto* one : on.areas.IterateComponents<map::MapSpeaker>()) {
         one->SetIsListening(false);

@@ -8,6 +8,8 @@
 //
 //     StoryChoices from=Cake question="What becomes of the cake?"   # the titles of the tasks in Story_Cake_01; the chosen one plays at once
 //
+// Whatever he is asked, the camera rests. A search brings its right places into the picture; what can't be seen there is left out.
+//
 // What was chosen stands in the record of that storyline. What the garden shall remember of it, the chosen task does to it. For
 // whoever was not asked, since he finished a whole day or left, the first choice counts.
 
@@ -18,7 +20,8 @@ class Template;
 }
 namespace map {
 class MapAreasService;
-}
+class MapCamera;
+}  // namespace map
 namespace views {
 class IViewPresentation;
 }
@@ -133,6 +136,8 @@ public:
 
 private:
     Routine<> MultiTap(const MapActionMultiTap* action, TaskRunContext* run);
+    Vec2 PlaceOf(const SingleTapInfo& tap) const;
+    static Routine<> BringIntoPicture(std::vector<Vec2> places, map::MapCamera* camera);
     Routine<> Answer(const SingleTapInfo* tap, TaskRunContext* run);
     Routine<> Change(TapChangePropInfo change, TaskRunContext run) const;
     Routine<> Choose(const MapActionStoryChoices* action, TaskRunContext* run);

@@ -2,7 +2,8 @@
 
 // Each build gives its days to games that are installed already, and one of them may be too old for what it finds there: a kind of
 // action, a field, or a picture that only the newer game has. So the build notes in the content's manifest what each day needs,
-// and a day that needs more than this game knows does not open here; who gets there is invited to update.
+// and a new day that needs more than this game knows does not open here; who gets there is invited to update. A day that came
+// with the game stays open, and plays without what the game doesn't know.
 
 #include "engine/base/Asset.h"
 #include "engine/base/Json.h"

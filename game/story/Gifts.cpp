@@ -1,8 +1,10 @@
 #include "game/story/Gifts.h"
 
 #include "engine/base/Collections.h"
+#include "engine/base/StableHash.h"
 #include "game/feature/RewardGiver.h"
 #include "game/feature/RewardTrack.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/StartChapter.h"
 
@@ -70,14 +72,22 @@ Routine<> StoryRewards::Give(StorylineProgression* story) const {
         parcel.MoreGifts.push_back(static_cast<economy::GiftRewardTier>(gift->RewardType));
     auto granted = giver.Grant(items, tag);
     story->SetLastClaimedReward(story->GetChapterProgressionNormalized() + static_cast<float>(story->CurrentChapter()));
+    if (story->StorylineId == StorylineDatabase::Main)
+        settings.GetSettings<MainStorylinePersistableState>()->GiftsChecksum = Checksum();
     settings.SaveLocalSettings();
     co_await giver.Show(std::move(granted), std::move(parcel));
 }
 
+int StoryRewards::Checksum() const {
+    const std::string gifts = JsonSerializer::ToJson(*config).Write();
+    return engine::StableHash(std::string_view(gifts));
+}
+
+// Only if both phones and this one of today know the same gifts: he must not lose what he never had.
 void StoryRewards::TakeBackWhatWasPaidTwice() {
     auto& story = *settings.GetSettings<MainStorylinePersistableState>();
     const float from = std::exchange(story.PaidTwiceFrom, 0.f), upTo = std::exchange(story.PaidTwiceUpTo, 0.f);
-    if (upTo == 0) return;
+    if (upTo == 0 || story.GiftsChecksum != Checksum()) return;
     const int first = settings.GetSettings<StartChapterPersistableState>()->Chapter;  // 0 is no day
     for (int chapter = std::max(static_cast<int>(from), first); static_cast<float>(chapter) < upTo; ++chapter)
         for (auto* gift : GetRewardsForChapter({StorylineDatabase::Main, chapter}))

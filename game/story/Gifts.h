@@ -54,6 +54,7 @@ public:
     Gifts GetClaimableRewards(const StorylineProgression& story) const;
     Gifts GetVisibleChapterRewards(const StorylineProgression& story) const;
     Routine<> Give(StorylineProgression* story) const;
+    int Checksum() const;  // another one after each change of the settings
 
 private:
     void TakeBackWhatWasPaidTwice();

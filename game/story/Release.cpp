@@ -1,5 +1,6 @@
 #include "game/story/Release.h"
 
+#include "game/content/BundleDatabases.h"
 #include "game/foundation/Assets.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/platform/SystemInfo.h"
@@ -8,9 +9,10 @@
 namespace story {
 
 AvailableChapters::AvailableChapters(liveops::FeatureManager& features, UserSettings& settings,
-                                     content::IVistelAssetLoader& assets)
+                                     content::IVistelAssetLoader& assets, const content::UrlDatabaseRegistry& bundles)
     : released(settings),
       assets(assets),
+      bundles(bundles),
       release(
           features,
           {.type = "vistel-release",
@@ -57,9 +59,18 @@ int AvailableChapters::GetMaxAvailableChapter(const std::string& storylineId) {
     return open == 0 ? count : std::min(open, count);
 }
 
+bool AvailableChapters::CameWithGame(const StorylineChapter& chapter) const {
+    const auto database = assets.LoadAsset<StorylineDatabase>();
+    const auto* id = database && database->HasStoryline(chapter.StorylineId)
+                         ? database->GetStoryline(chapter.StorylineId).BundleOf(chapter.Chapter)
+                         : nullptr;
+    return id && bundles.CameWithGame({*id, {}});
+}
+
+// Nobody loses a day that he has: what only a newer game knows in it is passed over.
 bool AvailableChapters::CanRead(const StorylineChapter& chapter) {
     const auto database = assets.LoadAsset<ChapterNeedsDatabase>();
-    return !database || database->AreKnown(chapter);
+    return !database || database->AreKnown(chapter) || CameWithGame(chapter);
 }
 
 }  // namespace story

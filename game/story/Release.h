@@ -6,6 +6,10 @@
 #include "game/liveops/LiveFeature.h"
 #include "game/story/Storylines.h"
 
+namespace content {
+class UrlDatabaseRegistry;
+}
+
 namespace story {
 
 struct MaxChapterForStory {
@@ -39,7 +43,8 @@ struct RECORD("vistelRelease") ReleasedChaptersState {
 
 class AvailableChapters final : public IAvailableChapters {
 public:
-    AvailableChapters(liveops::FeatureManager& features, UserSettings& settings, content::IVistelAssetLoader& assets);
+    AvailableChapters(liveops::FeatureManager& features, UserSettings& settings, content::IVistelAssetLoader& assets,
+                      const content::UrlDatabaseRegistry& bundles);
     int GetMaxAvailableChapter(const std::string& storylineId) override;
     bool CanRead(const StorylineChapter& chapter) override;
     int GetMaxReleasedChapter(const std::string& storylineId);  // 0: there is no limit but what the content has
@@ -48,8 +53,10 @@ public:
 
 private:
     void Update();
+    bool CameWithGame(const StorylineChapter& chapter) const;
     persistence::Saved<ReleasedChaptersState> released;
     content::IVistelAssetLoader& assets;
+    const content::UrlDatabaseRegistry& bundles;
     liveops::LiveFeature<ReleaseMetaData> release;
     On listed, came;
 };
@@ -59,8 +66,9 @@ struct VistelReleaseSystem : composition::SystemComposer {
         liveops::FeatureManager& features;
         UserSettings& settings;
         content::IVistelAssetLoader& assets;
+        content::UrlDatabaseRegistry& bundles;
     } needs;
-    PROVIDES AvailableChapters chapters{needs.features, needs.settings, needs.assets};
+    PROVIDES AvailableChapters chapters{needs.features, needs.settings, needs.assets, needs.bundles};
 };
 
 }  // namespace story

@@ -48,9 +48,10 @@ TEST(ReleaseTest, ADayOpensWithItsDateAndStaysOpen) {
 
     OpenDays(game, 9);
     EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), 9);
-    EXPECT_EQ(chapters.GetMaxAvailableChapter("Main"), 6);  // so many there are
+    const int last = main.ChapterCount();
+    EXPECT_EQ(chapters.GetMaxAvailableChapter("Main"), last);
     EXPECT_EQ(main.GetActiveTasks().size(), 1);
-    FinishDay(main, 6);
+    FinishDay(main, last);
     EXPECT_EQ(WordsBetweenDays(main), "Good night! A new day is coming.");
 
     game.Seconds(61);
@@ -89,7 +90,7 @@ TEST(ReleaseTest, ThereAreEnoughStarsForAllDays) {
     int stars = 0;
     for (auto& task : game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>()->tasks)
         if (task.StorylineId == StorylineDatabase::Main) stars += task.StarsRequired;
-    EXPECT_LE(stars, std::ssize(engine::Resources::List("Levels")));
+    EXPECT_LE(stars, std::ssize(engine::Resources::List("Levels"))) << "a new day needs new levels";
 }
 
 // Three days are there at once. Whoever has spent the stars of all days before the next one finds it open.
@@ -97,12 +98,17 @@ TEST(ReleaseTest, WhoWinsTwoLevelsADayNeverWaitsForADate) {
     TestGame game;
     const auto tasks = game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>();
     const Json schedule = Json::Parse(*engine::Resources::ReadFile("Schedule/schedule", ".json"));
+    std::map<int64_t, std::string> opens;  // each later day, and when
+    for (auto& [name, event] : schedule.Entries())
+        if (event["type"].Text() == "vistel-release")
+            opens[event["meta"]["MaxChapterForStories"].Items().front()["MaxAvailableChapter"].Int()] =
+                event["start"].Text();
+    ASSERT_GE(opens.size(), 3u);
     int stars = 0, next = 1;
-    for (const char* later : {"DayFour", "DayFive", "DaySix"}) {
-        const Json& event = schedule[later];
-        for (; next < event["meta"]["MaxChapterForStories"].Items().front()["MaxAvailableChapter"].Int(); ++next)
+    for (auto& [day, start] : opens) {
+        for (; next < day; ++next)
             for (auto* task : tasks->GetTasksInChapter({StorylineDatabase::Main, next})) stars += task->StarsRequired;
-        EXPECT_LE(std::stoi(event["start"].Text()) * 2, stars) << later;
+        EXPECT_LE(std::stoi(start) * 2, stars) << "day " << day;
     }
 }
 
@@ -131,6 +137,8 @@ TEST(GiftsTest, EachGiftOfADayIsGivenOnceItsPartOfTheTasksIsDone) {
     }
     EXPECT_EQ(coins, (std::vector{0, 11, 11, 11, 11, 111, 111}));
     EXPECT_EQ(visible, (std::vector{3, 3, 1, 1, 1, 1, 1}));
+    EXPECT_EQ(game.Get<persistence::UserSettings>().GetSettings<MainStorylinePersistableState>()->GiftsChecksum,
+              gifts.Checksum());
 
     const IStoryRewardDefinition slice;
     gifts.RegisterStorylineRewardsGetter("Cake", [&](int) { return StoryRewards::Gifts{&slice}; });
@@ -142,17 +150,22 @@ TEST(GiftsTest, WhatTwoPhonesHaveGivenIsTakenBackOnceAndNothingElse) {
     struct Both {
         float last, there;
         int began, coins;
+        bool hadOthersThere = false, areOthersNow = false;
     };
-    for (auto [last, there, began, coins] : {Both{1.25f, 1.4f, 1, 10},  // the first was given before
-                                             {0, 1.4f, 1, 11},          // none was
-                                             {0, 3.4f, 3, 11}}) {       // nor could he play the first two days
+    for (auto [last, there, began, coins, hadOthersThere, areOthersNow] :
+         {Both{1.25f, 1.4f, 1, 10},       // the first was given before
+          {0, 1.4f, 1, 11},               // none was
+          {0, 3.4f, 3, 11},               // nor could he play the first two days
+          {0, 1.4f, 1, 0, true},          // he would lose what he never had
+          {0, 1.4f, 1, 0, false, true}})  // the same
+    {
         SCOPED_TRACE(fmt::format("from {} to {}, begun on day {}", last, there, began));
         TestGame game;
         game.Configure(R"({"StoryConfig": {"Rewards": [], "DefaultRewards": [
             {"Rule": "Odd", "Chapter Progression": 0.2, "Items": [{"Type": "Coin", "Amount": 1}]},
             {"Rule": "Odd", "Chapter Progression": 0.3, "Items": [{"Type": "Coin", "Amount": 10}]},
             {"Rule": "Even", "Chapter Progression": 1, "Items": [{"Type": "Coin", "Amount": 100}]}]}})");
-        game.Get<StoryRewards>();
+        auto& gifts = game.Get<StoryRewards>();
         auto& inventory = game.Get<economy::InventoryService>();
         constexpr int before = 1000;
         inventory.Set(economy::InventoryItem::Coin, before, std::nullopt);
@@ -162,7 +175,12 @@ TEST(GiftsTest, WhatTwoPhonesHaveGivenIsTakenBackOnceAndNothingElse) {
         MainStorylinePersistableState other, both;
         both.LastClaimedReward = last;
         mine.LastClaimedReward = other.LastClaimedReward = there;
+        mine.GiftsChecksum = gifts.Checksum();
+        other.GiftsChecksum = gifts.Checksum() + (hadOthersThere ? 1 : 0);
         mine.MergeFromOther(other, &both);
+        if (areOthersNow)
+            game.Configure(R"({"StoryConfig": {"Rewards": [], "DefaultRewards": [
+                {"Rule": "Odd", "Chapter Progression": 0.2, "Items": [{"Type": "Coin", "Amount": 150}]}]}})");
         for (int times = 0; times < 2; ++times) {
             settings.SettingsSynced.Raise();
             EXPECT_EQ(before - inventory.Coins(), coins);

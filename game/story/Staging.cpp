@@ -5,6 +5,7 @@
 #include "game/foundation/Logging.h"
 #include "game/map/Stage.h"
 #include "game/story/Actions.h"
+#include "game/story/Choices.h"
 #include "game/story/Dialogs.h"
 
 namespace story {
@@ -33,12 +34,14 @@ static float NeckOf(const std::string& person) {
     return height > 0 ? height : map::Stage::usualNeck;
 }
 
-std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap,
-                                    DialogCharacterDatabase& people) {
-    std::map<std::string, Vec3> standing;
-    std::vector<StagedPlace> places;
-    for (auto* action : task.GetActionsOfType<MapActionWithPlace>()) {
-        if (!people.Find(action->moveableId)) continue;  // an animal may be anywhere
+Staged FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap, DialogCharacterDatabase& people,
+                  Standing standing) {
+    Staged staged;
+    for (auto* any : task.GetActions()) {
+        if (auto* question = dynamic_cast<MapActionStoryChoices*>(any))
+            staged.asked[{question->choiceStoryLineId, question->choiceChapter}] = standing;
+        auto* action = dynamic_cast<MapActionWithPlace*>(any);
+        if (!action || !people.Find(action->moveableId)) continue;  // an animal may be anywhere
         const auto& props = propsOnMap["props"].Items();
         const auto thing = std::ranges::find(props, action->thing, [](auto& prop) { return prop["id"].Text(); });
         standing.erase(action->moveableId);
@@ -60,13 +63,13 @@ std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage
         const auto place = stage.FindPlace(scene);
         if (place) {
             standing[action->moveableId] = *place;
-            places.push_back({action->line, {place->x, place->z}});
+            staged.places.push_back({action->line, {place->x, place->z}});
         } else {
             Log::Error("Story", "{}.task:{}: nobody sees {} beside '{}'", task.FileName, action->line,
                        action->moveableId, action->thing);
         }
     }
-    return places;
+    return staged;
 }
 
 }  // namespace story

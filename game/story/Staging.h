@@ -28,7 +28,14 @@ Rect FrameOf(const Rect& thing);
 constexpr float belowMiddle = 0.7f;  // so much of it is under the thing's middle
 constexpr float portraits = 0.65f;   // so much of it those who talk may cover
 
-std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap,
-                                    DialogCharacterDatabase& people);
+using Standing = std::map<std::string, Vec3>;  // people, by their ids
+
+struct Staged {
+    std::vector<StagedPlace> places;
+    std::map<StorylineChapter, Standing>
+        asked;  // who is there while it asks how the story goes on: also in the chosen scene
+};
+Staged FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap, DialogCharacterDatabase& people,
+                  Standing standing = {});
 
 }  // namespace story

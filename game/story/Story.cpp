@@ -22,6 +22,7 @@ Routine<LoadedTask> ChapterTaskLoader::LoadTask(const ITaskInfo* task) {
                                       task->StorylineId, task->Chapter, result.error));
     const Handle<engine::Template> made = dynamic_cast<engine::Template*>(
         result.assetBundle->AssetSource::Load(TypeOf<engine::Template>, task->TemplateFileName));
+    if (!made && co_await requests.Refuse({name})) co_return co_await LoadTask(task);
     if (!made) co_return Missing(fmt::format("There is no task {} in {}", task->TemplateFileName, name));
     auto* found = made->Root().Get<MapTask>();
     found->StorylineId = task->StorylineId;

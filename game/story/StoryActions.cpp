@@ -403,7 +403,7 @@ Routine<> StoryActions::Choose(const MapActionChoose* action, TaskRunContext* ru
         prop = on.areas.GetMapComponent<MapProp>(action->mapDecorationId);
         return static_cast<bool>(prop);
     });
-    if (prop) co_await on.screens.EndTalk(map::SproutworkSetup::Get().choosePropHidesBars);
+    if (prop) co_await on.screens.EndTalk(run, map::SproutworkSetup::Get().choosePropHidesBars);
     if (auto* choosing = run->Map.GetChoosePropController())
         co_await choosing->ChooseProp({.prop = prop,
                                        .propId = action->mapDecorationId,
@@ -418,7 +418,7 @@ Routine<> StoryActions::UpgradeProp(const MapActionUpgradeProp* action, TaskRunC
     const auto database = on.assets.LoadAsset<map::PropsDatabase>();
     auto* known = database ? database->GetProp(action->mapDecorationId) : nullptr;
     if (!prop) co_return;
-    co_await on.screens.EndTalk(map::SproutworkSetup::Get().choosePropHidesBars);
+    co_await on.screens.EndTalk(run, map::SproutworkSetup::Get().choosePropHidesBars);
     std::vector<int> unlocked;
     if (known)
         for (auto& one : known->variations)

@@ -9,7 +9,9 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
 #include "game/map/Map.h"
+#include "game/map/Moveables.h"
 #include "game/persistence/PlayersRecord.h"
+#include "game/story/Actions.h"
 #include "game/story/DayContent.h"
 #include "game/ui/Label.h"
 #include "game/video/Video.h"
@@ -119,7 +121,11 @@ Routine<> StoryScreens::ShowBars() {
 Routine<> StoryScreens::HideBars() {
     if (bars && !bars->IsClosing()) co_await bars->Slide(false);
 }
-Routine<> StoryScreens::EndTalk(bool hidesBars) {
+Routine<> StoryScreens::EndTalk(const TaskRunContext* run, bool hidesBars) {
+    if (auto* camera = run->Map.GetMap().AreasService.GetMapComponent<map::MapMoveable>(theCamera)) {
+        camera->StopFollow();
+        camera->Halt();
+    }
     while (on.dialogs.IsDialogRunning()) co_await Frame{};  // a line that the task did not wait for
     if (hidesBars) co_await HideBars();
     co_await on.dialogs.CloseDialog();
@@ -311,7 +317,7 @@ Routine<> ImageRevealView::Wipe(float targetNormalizedProgress, float duration) 
 }
 
 Routine<> StoryScreens::Reveal(const MapActionImageReveal* action, TaskRunContext* run) {
-    co_await EndTalk();
+    co_await EndTalk(run);
     OnTerminate cut{[this] {
         Clear();
         on.screen.SetFrontFill(0);

@@ -226,7 +226,8 @@ public:
 
     Routine<> ShowBars();
     Routine<> HideBars();
-    Routine<> EndTalk(bool hidesBars = true);  // nothing else is on the screen while the player is asked
+    // Nothing else is on the screen while the player is asked, and the camera rests.
+    Routine<> EndTalk(const TaskRunContext* run, bool hidesBars = true);
     Routine<> ShowMap() { return cover ? Uncover(true) : Routine<>(); }  // if a picture lies over it
     void End();                                                          // all of it goes at once
 

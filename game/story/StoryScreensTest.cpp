@@ -536,6 +536,29 @@ TEST_F(StoryScreensTest, WhatIsSearchedMayArriveLateOrNotAtAll) {
     EXPECT_TRUE(found.IsTerminated());
 }
 
+// Else he would look for it for ever, also after the next start.
+TEST_F(StoryScreensTest, WhatThePlayerLooksForIsInThePictureAndStaysThere) {
+    AddToMap("object Yard +MapArea\n    object Well 900,0,-900 +MapObjectID\n    object Fox +MapObjectID +MapMoveable");
+    const auto& areas = run->Map.GetMap().AreasService;
+    auto& camera = *areas.GetMapComponent<map::MapMoveable>("Camera");
+    auto& fox = *areas.GetMapComponent<map::MapMoveable>("Fox");
+    fox.SetOut({-4000, 0, 0}, {});
+    camera.Follow(&fox, 0, {}, map::MapMoveable::FollowBehaviour::LerpThenLock);
+    game.Seconds(0.5f);
+    auto& search = Action<MapActionMultiTap>();
+    search.taps = {{.thing = "Well", .isCorrect = true}, {.tapLocation = {-3000, 0}}};
+    Fiber found(Play(search));
+    const auto& view = game.Await<MultiTapView>();
+    game.Frames(2);
+    EXPECT_EQ(view.GetObject().FindAllBelow<ui::UIButton>().size(), 1u) << "the other one is out of it, and wrong";
+    const Vec3 before = camera.Position();
+    game.Seconds(1);
+    EXPECT_EQ(camera.Position(), before);
+    game.Play("tap Well");
+    game.Frames(3);
+    EXPECT_TRUE(found.IsTerminated());
+}
+
 TEST_F(StoryScreensTest, WhoHasSeenTheNextPlaceNeedNotHearAllAboutTheFirst) {
     auto& search = Action<MapActionMultiTap>();
     search.taps = {{.tapLocation = {-150, 0}, .isCorrect = true, .speaker = "Odrin", .text = "A well!"},

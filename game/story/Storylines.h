@@ -67,12 +67,14 @@ struct RECORD("st") MainStorylinePersistableState : StorylinePersistableState {
     // Gifts between these were given on two phones, and are taken back once.
     KEY("ptf") float PaidTwiceFrom = 0;
     KEY("ptt") float PaidTwiceUpTo = 0;
+    KEY("gc") int GiftsChecksum = 0;  // of the settings from which he had the latest; 0: not known
     void MergeFromOther(const MainStorylinePersistableState& newest, const MainStorylinePersistableState* last) {
-        if (const float both = std::min(LastClaimedReward, newest.LastClaimedReward);
-            last && both > last->LastClaimedReward) {
+        const float both = std::min(LastClaimedReward, newest.LastClaimedReward);
+        if (last && both > last->LastClaimedReward && GiftsChecksum == newest.GiftsChecksum) {
             PaidTwiceFrom = last->LastClaimedReward;
             PaidTwiceUpTo = both;
         }
+        if (newest.LastClaimedReward >= LastClaimedReward) GiftsChecksum = newest.GiftsChecksum;
         Merge(newest);
     }
 };

@@ -7,6 +7,7 @@
 #include "game/content/ContentManifest.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Baking.h"
+#include "game/map/Definitions.h"
 #include "game/map/Lighting.h"
 #include "game/story/Choices.h"
 #include "game/story/DayContent.h"
@@ -54,8 +55,11 @@ struct TaskCheck {
         CheckLines();
         CheckNames();
         CheckZooms();
+        CheckPlaces();
+        CheckSearches();
         CheckBundles();
         CheckAssets();
+        CheckPictures();
         CheckSounds();
         CheckLight();
         CheckNameables();
@@ -159,6 +163,35 @@ struct TaskCheck {
                 Tell(*zoom, "it does not say where: by at=, rect=, or Direction=ZoomOut");
     }
 
+    void CheckPlaces() const {
+        for (auto* sent : task.GetActionsOfType<MapActionWithPlace>())
+            if (sent->thing.empty() && sent->target == Vec2(0)) Tell(*sent, "it does not say where: by at= or by=");
+    }
+
+    // Else the player would look for what he can't tap.
+    void CheckSearches() const {
+        const auto map = world.maps.files.find("MapAreaSceneDatabase_" + task.mapID + ".json");
+        const Json::Array bounds = map == world.maps.files.end() ? Json::Array() : map->second["bounds"].Items();
+        const auto isOnMap = [&](Vec2 ground) {
+            const Vec3 place = map::ClientGameSetup::Get().FromWorld({ground.x, 0, ground.y});
+            const auto number = [&](size_t i) { return static_cast<float>(bounds[i].Number()); };
+            return Rect{number(0), number(1), number(2), number(3)}.Contains(Vec2(place));
+        };
+        for (auto* search : task.GetActionsOfType<MapActionMultiTap>()) {
+            if (search->taps.empty()) Tell(*search, "it has no place: add lines such as 'Tap by=Bench isCorrect'");
+            const bool needsRightOne = search->condition == MultiTapCondition::OneCorrectMustBeTapped;
+            if (needsRightOne && std::ranges::none_of(search->taps, &SingleTapInfo::isCorrect))
+                Tell(*search, "none of its places is the right one: add isCorrect");
+            for (auto& tap : search->taps) {
+                if (!tap.thing.empty()) continue;
+                if (tap.tapLocation == Vec2(0))
+                    Tell(*search, "a Tap does not say where: by at= or by=");
+                else if (bounds.size() == 4 && !isOnMap(tap.tapLocation))
+                    Tell(*search, "at=[{},{}] is no place on the map", tap.tapLocation.x, tap.tapLocation.y);
+            }
+        }
+    }
+
     // What people and things are told to do.
     void CheckClips() const {
         for (auto* told : task.GetActionsOfType<MapActionPlayAnimation>()) {
@@ -233,6 +266,19 @@ struct TaskCheck {
                 if (!asset.empty() && !day.Contains(asset) && !OpenPacked(asset) && !IsInGame(asset))
                     Tell(static_cast<int>(action["line"].Int()),
                          "there is no '{}' beside the task, nor in assets/resources", asset);
+        }
+    }
+
+    // The screen would be black.
+    void CheckPictures() const {
+        const auto check = [&](const MapAction& action, const content::StreamingAsset& shown, const char* field) {
+            if (!shown.source.IsValid()) Tell(action, "it does not say what it shows: by {}=", field);
+        };
+        for (auto* action : task.GetActionsOfType<MapActionShowImage>()) check(*action, action->image, "image");
+        for (auto* action : task.GetActionsOfType<MapActionShowTemplate>()) check(*action, action->shown, "template");
+        for (auto* action : task.GetActionsOfType<MapActionImageReveal>()) {
+            check(*action, action->imageBefore, "imageBefore");
+            check(*action, action->imageAfter, "imageAfter");
         }
     }
 

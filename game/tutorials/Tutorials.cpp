@@ -236,8 +236,10 @@ bool Tutorials::CanRunTutorialDefinition(const TutorialDefinition& definition) c
 
 void Tutorials::TryToRunAllTutorials() {
     if (!database) return;
-    for (auto& definition : database->tutorialDefinitions)
-        if (TryToRunTutorialDefinition(definition)) return;
+    for (auto& definition : database->tutorialDefinitions) {
+        const bool isWaiting = running && running->name == definition.name;  // for a button that may never come
+        if (!isWaiting && TryToRunTutorialDefinition(definition)) return;
+    }
 }
 
 bool Tutorials::TryToRunTutorialDefinition(const TutorialDefinition& definition) {

@@ -105,6 +105,19 @@ TEST_F(TutorialsTest, TheLogNamesWhatALessonWaitsFor) {
     EXPECT_EQ(log.Text(), "Tutorials: 'first' waits for 'maybe' in Dialog\n") << "once";
 }
 
+TEST_F(TutorialsTest, ALessonWhoseButtonIsMissingKeepsNoOtherAway) {
+    auto& all = engine::Resources::Load<TutorialsDatabase>("TutorialsDatabase")->tutorialDefinitions;
+    const OnExit restore{[&, before = all] { all = before; }};
+    all = {Define("first", "Dialog", "maybe"), Define("second", "Dialog", "yes")};
+    Show(game, "Dialog");
+    game.Seconds(4);
+    EXPECT_FALSE(tutorials.IsOnScreen());
+    tutorials.TryToRunAllTutorials();  // as with the next view
+    game.Seconds(1);
+    ASSERT_TRUE(tutorials.IsOnScreen());
+    EXPECT_EQ(tutorials.RunningTutorial()->name, "second");
+}
+
 // Or it would take a gift, or begin a film, for who wants to leave.
 TEST_F(TutorialsTest, TheBackKeyPutsAHintAwayAndDoesNothingElse) {
     UIView& view = Show(game, "Dialog");

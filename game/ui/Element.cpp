@@ -21,8 +21,8 @@ const bool flags =
         std::istringstream words(json.Text());
         for (std::string word; words >> word;) {
             auto value = TypeOf<UIAutoSizing>.ValueOf(word);
-            if (!value) reader.Fail(json, fmt::format("'{}' is no anchor", word));
-            flags = flags | UIAutoSizing(*value);
+            if (!value) reader.PassOver(json, fmt::format("'{}' is no anchor", word));
+            flags = flags | UIAutoSizing(value.value_or(0));
         }
     });
 

@@ -75,12 +75,13 @@ void Instantiator::AfterLoad() {
             reader.ReadValue(*member->type, member->type->Create().get(), value);
         }
     for (auto& [name, value] : values.Entries())
-        if (!known.contains(name)) reader.Fail(value, fmt::format("'{}' has no field '{}'", Template->name, name));
+        if (!known.contains(name)) reader.PassOver(value, fmt::format("'{}' has no field '{}'", Template->name, name));
 }
 
 void Instantiator::ApplyParameters(const Json& values) {
     if (!instance) return;
     engine::FieldReader reader("parameters of " + GetObject().Path(), instance.Get());
+    reader.passesOver = true;  // AfterLoad has judged them
     std::set<std::string_view> used;
     for (size_t i = 0; instance && i < instance->Components().size(); ++i) {
         Component& component = *instance->Components()[i];

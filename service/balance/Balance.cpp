@@ -340,9 +340,11 @@ private:
         if (today < 0) return;
         if (today == 0) film = 0;
         Count(outcome.in, Good::Energy, "Time", 100);
-        for (auto& refill : Config("MergeBoardConfig")["MergeEnergyShopConfig"]["OffersPerShopProgress"].Items()) {
+        const auto& refills = Config("MergeBoardConfig")["MergeEnergyShopConfig"]["OffersPerShopProgress"].Items();
+        for (size_t bought = 0; !refills.empty() && Happens(0.5); ++bought) {  // the last one is sold on and on
+            const Json& refill = refills[std::min(bought, refills.size() - 1)];
             const int price = static_cast<int>(refill["CoinPrice"].Int());
-            if (!Happens(0.5) || !Pay("Fair", price, 4 * price)) break;
+            if (!Pay("Fair", price, 4 * price)) break;
             Count(outcome.in, Good::Energy, "Coins", static_cast<double>(refill["EnergyAmount"].Int()));
         }
         const auto& reached = world.fairLives[static_cast<size_t>(life)].goals;

@@ -255,6 +255,8 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
            "    object Ruin +MapObjectID +MapProp\n"
            "        object Old +MapPropVariation id=0\n"
            "        object New +MapPropVariation id=0\n");
+    Author("bundles/Main_Ground/Ground.json", R"({"class": "MapTileDatabase", "across": 1, "down": 1,
+                                                  "lowerLeft": [-500, -500], "size": [1000, 1000]})");
     Author("bundles/Hill_Top/Trees.json",
            R"({"class": "UIAtlas", "sprites": [{"name": "Oak", "outer": [0, 0, 9, 9]}]})");
     Author("bundles/Hill_Top/Scenes/Top.view",
@@ -303,7 +305,19 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
         {"PostProcessingProfile ends", ""},
         {"Message message=\"The {Boat} and the {Boot}\"", "NameablesDatabase has no 'Boot', but: Boat"},
         {"StoryChoices from=Wish question=\"What now?\"", ""},
-        {"SetName nameable=Bote title=\"And she?\"", "NameablesDatabase has no 'Bote', but: Boat"}};
+        {"SetName nameable=Bote title=\"And she?\"", "NameablesDatabase has no 'Bote', but: Boat"},
+        {"Place who=Ann", "it does not say where: by at= or by="},
+        {"Move who=Ann at=[9,9]", ""},
+        {"ShowImage", "it does not say what it shows: by image="},
+        {"MultiTap", "it has no place: add lines such as"},
+        {"MultiTap", ""},  // any will do
+        {"    Tap by=Well", ""},
+        {"MultiTap condition=OneCorrectMustBeTapped", "none of its places is the right one"},
+        {"    Tap by=Well", ""},
+        {"MultiTap", "a Tap does not say where"},
+        {"    Tap isCorrect", ""},
+        {"MultiTap", "at=[9000,0] is no place on the map"},
+        {"    Tap at=[9000,0] isCorrect", ""}};
     std::string task;
     for (auto& [line, message] : lines) task += line + "\n";
     Author("bundles/Story_Main_01/1-Well.task", task);

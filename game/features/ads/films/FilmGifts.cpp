@@ -70,7 +70,8 @@ std::string FilmGifts::WhyNot(const std::string& place) const {
 
 bool FilmGifts::MayOffer(const std::string& place) {
     std::string why = WhyNot(place);
-    if (why.empty() && !HappensToBeThere(place)) why = "not by chance";
+    const auto comesUp = [&](auto& chance) { return chance(place); };
+    if (why.empty() && !(HappensToBeThere(place) && std::ranges::all_of(Chances, comesUp))) why = "not by chance";
     if (!why.empty()) {
         Log::Debug("ClientAds", "No film at {}: {}", place, why);
         return false;

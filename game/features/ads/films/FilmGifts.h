@@ -33,6 +33,7 @@ public:
 
     // Chance decides each time anew: ask once, when the place appears.
     bool MayOffer(const std::string& place);
+    std::vector<std::function<bool(const std::string& place)>> Chances;  // further ones, which also have to come up
     std::string WhyNot(const std::string& place) const;  // none is offered there now; empty: chance decides
     std::string WhyNotAnywhere() const;                  // a line for each place
     bool HasPlace(const std::string& place) const;       // the player is far enough for films there

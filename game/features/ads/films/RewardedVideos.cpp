@@ -12,13 +12,15 @@ bool RewardedVideoPresenter::IsEnabled(const std::string& place) const {
 }
 
 bool RewardedVideoPresenter::IsAllowed(const std::string& place) const {
-    return IsEnabled(place) && !network.IsShowing() && coolDowns.SecondsLeft(place) == 0;
+    return IsEnabled(place) && !network.IsShowing() && coolDowns.SecondsLeft(place) == 0 &&
+           network.IsAllowed(AdFormat::RewardedVideo, place);
 }
 
 std::string RewardedVideoPresenter::WhyNot(const std::string& place) const {
     if (!IsEnabled(place)) return "not enabled for this player";
     if (network.IsShowing()) return "another one is on screen";
     if (const int seconds = coolDowns.SecondsLeft(place)) return fmt::format("the next one comes in {} s", seconds);
+    if (!network.IsAllowed(AdFormat::RewardedVideo, place)) return "another feature wants none";
     return network.IsReady(AdFormat::RewardedVideo) ? "" : "the network has none now";
 }
 

@@ -227,6 +227,21 @@ TEST_F(RewardedVideosTest, WhoAsksIsToldWhereAGiftIsMissing) {
               "OutOfMoves: no, no moves are configured\nShop: yes\n");
 }
 
+TEST_F(RewardedVideosTest, OthersHaveASayInWhereAFilmIsOffered) {
+    StartIn("en_US");
+    Allow(9, 0);
+    auto& gifts = game.Get<FilmGifts>();
+    EXPECT_TRUE(gifts.MayOffer("Shop"));
+    bool comesUp = false;
+    gifts.Chances.push_back([&](auto& place) { return place == "Shop" && comesUp; });
+    EXPECT_FALSE(gifts.MayOffer("Shop"));
+    comesUp = true;
+    EXPECT_TRUE(gifts.MayOffer("Shop"));
+    game.Get<AdNetwork>().Conditions.push_back([](AdFormat, auto& place) { return place != "Shop"; });
+    EXPECT_FALSE(gifts.MayOffer("Shop"));
+    EXPECT_FALSE(game.Get<Films>().MayOffer("Shop"));
+}
+
 TEST_F(RewardedVideosTest, APauseCountsRealSecondsAlsoOnAFlightWest) {
     StartIn("en_US");
     Allow(2, 600);

@@ -87,8 +87,8 @@ void InterstitialPresenter::ForgetFilm() const {
     latestFilm.Save(film);
 }
 
-bool InterstitialPresenter::IsReady() const {
-    if (!InterstitialRequirementsAreMet()) {
+bool InterstitialPresenter::IsReady(const char* place) const {
+    if (!InterstitialRequirementsAreMet() || !needs.network.IsAllowed(AdFormat::Interstitial, place)) {
         Log::Warning("Ads", "Could not show interstitials as requirements are not met.");
         return false;
     }
@@ -104,14 +104,14 @@ Routine<> InterstitialPresenter::ReturnToMap(ChangeInfo change) {
     const auto played = std::exchange(justPlayed, std::nullopt);
     if (!played || !IsConfigured()) co_return;
     const bool isWon = *played == levelplay::LevelEndState::Completed;
-    if (config->Interstitial->IsForMap(isWon) && IsReady() && needs.news.Begins("interstitials"))
+    if (config->Interstitial->IsForMap(isWon) && IsReady("MainMap") && needs.news.Begins("interstitials"))
         co_await Show("MainMap");
 }
 
 Routine<bool> InterstitialPresenter::GiveUp() {
     isBackAfterDays = HasBeenAway();  // this level has not ended yet
     if (!IsConfigured() || !config->Interstitial->IsForBoard()) co_return false;
-    if (IsReady() && needs.news.Begins("interstitials")) co_await Show("GameBoard");
+    if (IsReady("GameBoard") && needs.news.Begins("interstitials")) co_await Show("GameBoard");
     Fetch();
     co_await Thank();
     co_return false;

@@ -118,8 +118,8 @@ struct InterstitialPresenter : composition::SystemComposer {
 
     bool hasCoveredWayToMap = false;  // when he last came there
     bool InterstitialRequirementsAreMet() const;
-    bool IsReady() const;               // and may come now; else the log says why none does
-    Routine<> Show(const char* place);  // the one that is ready
+    bool IsReady(const char* place) const;  // and may come now; else the log says why none does
+    Routine<> Show(const char* place);      // the one that is ready
     int ShownToday() const;
 
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Prepare(level); }};

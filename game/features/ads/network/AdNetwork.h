@@ -117,8 +117,15 @@ public:
     Event<bool> SwapDecided;  // whether an interstitial comes in place of a film
     bool hasBanner = false;   // on screen, as who shows it says
 
+    // Whoever else has a say in it adds a condition; one may come there only if all hold.
+    std::vector<std::function<bool(AdFormat format, const std::string& place)>> Conditions;
+    bool IsAllowed(AdFormat format, const std::string& place) const {
+        return std::ranges::all_of(Conditions, [&](auto& holds) { return holds(format, place); });
+    }
+
     void Refresh();  // asks for a film if one may be offered anywhere, and starts if that is new
     void Request(AdFormat format);
+    AdWaterfall* Of(AdFormat format) const;  // its units; none before the start, and for banners
     bool IsReady(AdFormat format) const { return Best(format) != nullptr; }
     bool IsLoading(AdFormat format) const { return Of(format) && Of(format)->IsLoading(); }
     bool IsShowing() const { return isShowing; }
@@ -136,7 +143,6 @@ private:
     void TellConsent() const;
     void StartQuality(const std::string& device);
     void Hear(const std::string& what, const Json& about);
-    AdWaterfall* Of(AdFormat format) const;
     AdUnit* Best(AdFormat format) const { return Of(format) ? Of(format)->Best() : nullptr; }
     AdUnit* Choose(AdFormat format);
 

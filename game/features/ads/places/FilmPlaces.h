@@ -26,6 +26,7 @@ struct FilmPlacesSystem : composition::SystemComposer {
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& around;
         FreeLivesFlowRegistry& freeLives;
+        GameItemsDistributor& items;
         InventoryService& inventory;
         RewardGiver& rewards;
         views::IViewPresentation& views;
@@ -33,6 +34,7 @@ struct FilmPlacesSystem : composition::SystemComposer {
     } needs;
     PROVIDES PendingGifts pending{needs.settings,   needs.storage,  needs.levels,   needs.playLevels,
                                   needs.leaveViews, needs.boosters, needs.inventory};
+    composition::Step sold{[this] { needs.items.RegisterSupportedGameItems(pending); }};
     NextFilm next{needs.films, needs.gifts, needs.inventory, needs.views};
     OutOfMovesFilm outOfMoves{{needs.films, needs.gifts, pending, next, needs.leaveViews, needs.flows}};
     LevelStartFilm levelStart{{needs.films, needs.gifts, pending, next, needs.inventory, needs.flows}};

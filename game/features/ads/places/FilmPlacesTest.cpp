@@ -116,12 +116,36 @@ TEST_F(FilmPlacesTest, MovesThatHeHasPaidForAreThereAtTheNextAttemptIfTheGameIsK
     EXPECT_EQ(MovesLeft(), usual) << "they were used";
 }
 
+// He has left meanwhile, plays it again, or has won it without them.
+TEST_F(FilmPlacesTest, MovesThatArePaidLateAreOnTheNextBoardOfTheirLevel) {
+    Play();
+    const int usual = MovesLeft();
+    const GameItem five = game.Get<PendingGifts>().AsGameItem({InventoryItem::ExtraMoves, 5});
+    const auto arrive = [&] { game.Get<GameItemsDistributor>().GiveItems({five}, {}); };
+    game.Play("move\nwait 2");
+    arrive();
+    EXPECT_EQ(MovesLeft(), usual - 1 + 5);
+    game.Play("move\nwait 2");
+    game.Kill();
+    Start();
+    arrive();
+    Play();
+    EXPECT_EQ(MovesLeft(), usual + 5);
+    game.Play("move\nwait 2");
+    game.Kill();
+    Start();
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(5);
+    arrive();
+    EXPECT_EQ(game.Get<PendingGifts>().MovesNow(), 0);
+}
+
 TEST_F(FilmPlacesTest, TheFirstBeforeALevelIsExplained) {
     auto& tutorials = game.Get<tutorials::Tutorials>();
     tutorials.SetCompletedTutorial("FilmBeforeLevel", false);
     Play();
     game.Play(
-        "move\nwait 2\nlose\nuntil OutOfMovesView\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"
+        "move\nwait 2\nlose\nuntil OutOfMovesView\nwait 1\ntap OutOfMovesView(Clone)/panel/close\nuntil "
+        "LevelStartView\n"
         "until StepView\nwait 1\ntap 0.5 0.6\nwait 1");
     EXPECT_TRUE(tutorials.HasCompletedTutorial("FilmBeforeLevel"));
     game.Play("tap LevelStartView(Clone)/below/film/button\nuntil LevelStartView(Clone)/below/film/won");
@@ -139,7 +163,8 @@ TEST_F(FilmPlacesTest, WhoHasFailedFindsTheGiftOfAFilmOnTheBoard) {
     Play();
     EXPECT_EQ(Rockets(), 0);
     game.Play(
-        "move\nwait 2\nlose\nuntil OutOfMovesView\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"
+        "move\nwait 2\nlose\nuntil OutOfMovesView\nwait 1\ntap OutOfMovesView(Clone)/panel/close\nuntil "
+        "LevelStartView\n"
         "tap LevelStartView(Clone)/below/film/button\nuntil LevelStartView(Clone)/below/film/won\n"
         "tap LevelStartView(Clone)/panel/play\nwait 8");
     EXPECT_EQ(Rockets(), 1);
@@ -157,7 +182,7 @@ TEST_F(FilmPlacesTest, BeforeALessonNoFilmIsOffered) {
     Play();
     game.Play(
         "until TutorialStepView\ntap 0.5 0.6\nwait 2\nmove\nwait 2\nlose\nuntil OutOfMovesView\n"
-        "tap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView");
+        "wait 1\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView");
     EXPECT_TRUE(isOffered()) << "he has had it";
     game.Play("tap LevelStartView(Clone)/panel/close\ngone LevelStartView\nwait 2");
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
@@ -380,7 +405,8 @@ TwoFilmsTest::TwoFilmsTest() {
     game.Configure(config);
     Play();
     game.Play(
-        "move\nwait 2\nlose\nuntil OutOfMovesView\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"
+        "move\nwait 2\nlose\nuntil OutOfMovesView\nwait 1\ntap OutOfMovesView(Clone)/panel/close\nuntil "
+        "LevelStartView\n"
         "tap LevelStartView(Clone)/below/film/button\nuntil ConsecutiveAdView");
 }
 
@@ -446,7 +472,9 @@ TEST_F(FilmPlacesTest, CoinsOfAFilmBeforeALevelAreHisAtOnce) {
     config.replace(config.find(one), one.size(), R"({"ItemId": "Coin", "Amount": 20})");
     game.Configure(config);
     Play();
-    game.Play("move\nwait 2\nlose\nuntil OutOfMovesView\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView");
+    game.Play(
+        "move\nwait 2\nlose\nuntil OutOfMovesView\nwait 1\ntap OutOfMovesView(Clone)/panel/close\nuntil "
+        "LevelStartView");
     const auto& offer = *game.Await<levelplay::LevelStartView>().GetObject().Get<LevelStartViewAdComponent>();
     EXPECT_EQ(offer.possibleGift->GetObject().FindBelow<ui::UILabel>()->text, "x20");
     const int before = game.Get<InventoryService>().Coins();

@@ -19,12 +19,13 @@ PendingGifts::PendingGifts(const persistence::UserSettings& settings, ILocalStor
     created = On(playLevels.NewGameStarted, [this, &leaveViews](PlayLevelImplementation& game) {
         const bool isPast = stored.Exists() && stored.Load().Level < this->levels.CurrentLevel();
         if (isPast) Clear();  // he has no use for them
+        context = game.Context().Identifier();
+        begun.reset();
         starts = game.TutorialCompleted.Register([this](auto& playing) {
+            begun = playing.weak_from_this();
             return Place(playing, For(playing.Context()), levelplay::ExtraMovesSource::PreGameAds);
         });
-        bought = On(leaveViews.MovesBought, [this, context = game.Context().Identifier()](int moves) {
-            Keep({InventoryItem::ExtraMoves, moves}, context);
-        });
+        bought = On(leaveViews.MovesBought, [this](int moves) { Keep({InventoryItem::ExtraMoves, moves}, context); });
         moved = On(game.MovesUsed, [this, &game](int) {
             if (stored.Exists() && !For(game.Context()).empty()) Clear();
         });
@@ -57,6 +58,37 @@ void PendingGifts::Keep(const ItemAmount& gift, const std::string& context) {
 void PendingGifts::Set(std::vector<ItemAmount> gifts, const std::string& context) {
     stored.Save({std::move(gifts), levels.CurrentLevel(), context});
 }
+
+// ---- What is sold ----
+
+// "Ads|Main|21"
+GameItem PendingGifts::AsGameItem(const AdRewardData& moves) const {
+    GameItem item = moves.AsGameItem();
+    item.ItemType += fmt::format("|{}|{}", context, levels.CurrentLevel());
+    return item;
+}
+
+bool PendingGifts::IsItemSupported(const GameItem& item) const {
+    return item.ItemType.starts_with(AdRewardData::Domain + std::string("|")) &&
+           item.ItemId == InventoryItem::ExtraMoves;
+}
+
+void PendingGifts::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto&) {
+    for (auto& item : items) {
+        if (!IsItemSupported(item)) continue;
+        const auto [place, level] = GameItemId::Deserialize(item.ItemType);
+        const std::string play = GameItemId::Deserialize(place).item;
+        if (level != std::to_string(levels.CurrentLevel())) continue;  // he has won it without them
+        Keep(AdRewardData::Of(item).AsItemAmount(), play);
+        // In the middle of an attempt nothing else brings them; out of moves he is asked, and goes on with them.
+        const auto game = begun.lock();
+        const auto* board = game && play == context ? game->Board() : nullptr;
+        if (board && !board->IsDecided() && board->MovesLeft() > 0)
+            game->Board()->GiveContinue(item.Amount, levelplay::ContinueType::Purchase);
+    }
+}
+
+// ---- On a board ----
 
 int PendingGifts::MovesIn(const std::vector<ItemAmount>& gifts) {
     int moves = 0;

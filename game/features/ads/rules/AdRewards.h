@@ -10,7 +10,7 @@
 // The last one changes with the films that the player has seen there today.
 
 #include "engine/types/Marks.h"
-#include "game/economy/Items.h"
+#include "game/economy/GameItems.h"
 #include "game/foundation/Proposed.h"
 
 namespace features::ads {
@@ -22,6 +22,10 @@ struct AdRewardData {
     KEY("ItemId") SCHEMAENUM("AdRewards") std::string ItemId;
     KEY("Amount") int Amount = 0;
     economy::ItemAmount AsItemAmount() const { return {ItemId, Amount}; }
+
+    static constexpr const char* Domain = "Ads";  // of films' gifts among other game items
+    economy::GameItem AsGameItem() const { return {Domain, ItemId, Amount}; }
+    static AdRewardData Of(const economy::GameItem& item) { return {item.ItemId, item.Amount}; }
 };
 struct WeightedAdRewardData : AdRewardData {
     KEY("weight") int Weight = 0;  // its chance among the others; the first wins if none has one

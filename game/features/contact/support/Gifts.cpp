@@ -37,9 +37,9 @@ const std::vector<AttachmentClaimer::Kind>& AttachmentClaimer::Kinds() {
     return kinds;
 }
 
-// Between two fairs, what belongs to one waits in its letter: all begin with as much energy.
+// At a fair's farewell its energy becomes coins, and pieces belong to one: until then they wait in their letter.
 bool AttachmentClaimer::Supports(const std::string& name) const {
-    if (name == InventoryItem::MergeBoardEnergy) return needs.fair.fair.IsOn();
+    if (name == InventoryItem::MergeBoardEnergy) return needs.fair.fair.IsOn() || !needs.fair.fair.Data();
     if (needs.inventory.DoesItemExist(name) || Contains(Kinds(), name, &Kind::name)) return true;
     const auto* piece = needs.fair.fair.IsOn() ? needs.fair.Content().Pieces.Find(name) : nullptr;
     return piece && !piece->IsCover() && piece->Id != mergeboard::PieceDefinition::EmptyPiece;
@@ -102,6 +102,9 @@ void AttachmentClaimer::GiveItems(const std::vector<ItemAmount>& items, Shows& s
                                     supportGift);
     }
     if (given.empty()) return;
+    // The next fair begins with a full store: this comes on top of it.
+    if (Contains(given, InventoryItem::MergeBoardEnergy, &ItemAmount::ItemId) && !needs.fair.fair.IsOn())
+        needs.fair.energy.EnsureHasEnoughEnergy();
     DefaultRewardData show;
     show.BlockOtherViews = true;
     shows.push_back(needs.rewards.Show(needs.rewards.GrantForLater(given, supportGift), show));

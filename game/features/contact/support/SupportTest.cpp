@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
@@ -13,6 +15,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/WorldGame.h"
+#include "game/features/contact/support/Rows.h"
 #include "game/features/contact/support/SupportConsole.h"
 #include "game/features/contact/support/SupportSystem.h"
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
@@ -380,13 +383,25 @@ TEST_F(SupportTest, HeIsToldOfTheCoinsThatTheBankHasTaken) {
     }
 }
 
-TEST_F(SupportTest, BetweenTwoFairsEnergyWaitsInItsLetter) {
-    const auto& gifts = game.Get<AttachmentClaimer>();
+TEST_F(SupportTest, EnergyThatComesBetweenTwoFairsIsThereOnTopOfAFullStore) {
+    auto& gifts = game.Get<AttachmentClaimer>();
+    auto& fair = game.Get<merge_board::MergeBoardEvent>();
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
     game.Schedule({});
     game.Seconds(1);
-    EXPECT_FALSE(gifts.Supports(InventoryItem::MergeBoardEnergy));
-    EXPECT_TRUE(gifts.Supports(InventoryItem::Coin));
+    ASSERT_TRUE(gifts.Supports(InventoryItem::MergeBoardEnergy));
+    Finish(gifts.Claim({{InventoryItem::MergeBoardEnergy, 30}}, true));
+    game.Schedule({{.Id = "fair",
+                    .Type = "merge-board",
+                    .EndAt = game.Now() + 60,
+                    .Meta = Json::Parse(R"({"Context": "fair", "album": {"photoAlbumId": "GardenFair"}})"),
+                    .MetaVersion = 1}});
+    ASSERT_TRUE(fair.fair.Begin());
+    fair.energy.EnsureHasEnoughEnergy();
+    EXPECT_EQ(fair.energy.CurrentEnergy(), fair.energy.MaxEnergy() + 30);
+    EXPECT_TRUE(gifts.Supports(InventoryItem::MergeBoardEnergy));
+    game.Seconds(61);
+    EXPECT_FALSE(gifts.Supports(InventoryItem::MergeBoardEnergy)) << "it would become coins at once";
 }
 
 // Else that one would go on sending what he had before.

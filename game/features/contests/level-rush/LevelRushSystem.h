@@ -78,7 +78,7 @@ struct LevelRushSystem : composition::SystemComposer {
                                              .isThere = [this] { return event.IsOn() && HasPresents() && IsKnown(); }},
                                    .result = {.look = "LevelRush/LevelRushProgressAndTimer",
                                               .fill = [this](Object& made) { Fill(made, 1); },
-                                              .isThere = [this] { return hasGrown && HasPresents(); },
+                                              .isThere = [this] { return hasGrown && HasPresents() && IsKnown(); },
                                               .play = [this](Object& made) { return Grow(made); }},
                                    .afterwards = [this] { return presents.Open(); }}};
 

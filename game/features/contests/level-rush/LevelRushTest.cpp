@@ -67,6 +67,7 @@ TEST_F(LevelRushTest, EachPresentIsGivenOnceInTheFrameOfItsLevel) {
 TEST_F(LevelRushTest, ALevelThatHasBegunInTimeCountsHoweverLateItIsWon) {
     game.Schedule({});
     ASSERT_TRUE(rush->event.BeginLocal(30));
+    rush->hasRead = true;
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Play("until LevelStartView\ntap play\nuntil GameView\nwait 40\nwin\nuntil LevelRushProgressAndTimer");
     EXPECT_FALSE(rush->event.IsOn());
@@ -163,6 +164,9 @@ TEST_F(LevelRushTest, NoTowerStandsBeforeALevelUntilItWasExplained) {
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Play("until LevelStartView\nwait 1");
     EXPECT_FALSE(engine::Scene::FindFirst<LevelRushProgressDisplay>());
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
+    EXPECT_FALSE(engine::Scene::FindFirst<LevelRushProgressDisplay>());
+    EXPECT_EQ(rush->event.Data()->Progress, 1) << "what has grown is his all the same";
 }
 
 TEST_F(LevelRushTest, ATapOnThePresentBeforeALevelTellsWhatIsInIt) {

@@ -292,6 +292,12 @@ static std::shared_ptr<ILocalStorageString> KnownFilm(const MergeBoardEvent::Nee
     return needs.storage.Signed("RewardedAdsStorage", "TutorialShown_" + place + PlayerHere(needs.settings));
 }
 
+std::string ForgetFilmHints(MergeBoardEvent& fair) {
+    for (const char* place : {"MergeEnergy", "MergeShopPieceOffersRefresh", "MergeSpawner", "MergeBubble"})
+        KnownFilm(fair.needs, place)->Delete();
+    return "they come again";
+}
+
 Routine<> MergeVisit::ExplainFilm(std::string place, Handle<engine::Object> button) {
     const auto known = KnownFilm(needs, place);
     if (known->Exists()) co_return;

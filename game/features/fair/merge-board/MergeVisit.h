@@ -88,6 +88,7 @@ private:
 
 COMMAND("fair", "Merges and serves for the player at the garden fair: fair 500") std::string PlayFair(
     MergeBoardEvent& fair, int steps);
+COMMAND("fair.hints", "The garden fair explains its films anew") std::string ForgetFilmHints(MergeBoardEvent& fair);
 
 // What the player is shown on his first visits. Each lesson is written down when it is over, and none holds up anything
 // that it can't find. What he has got flies to its place before.

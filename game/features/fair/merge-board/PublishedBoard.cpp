@@ -12,7 +12,9 @@ using mergeboard::MergeContent;
 using mergeboard::MergeFiles;
 
 static MergeFiles FilesOf(engine::Bundle& bundle) {
-    return MergeFiles::Read([&](std::string_view path) { return bundle.ReadFile(path, ".json"); });
+    MergeFiles files = MergeFiles::Read([&](std::string_view path) { return bundle.ReadFile(path, ".json"); });
+    files.MayBeNewer = true;
+    return files;
 }
 
 static std::set<std::string> IdsOf(const MergeContent& content) {

@@ -65,14 +65,16 @@ protected:
     PiggyBank* bank;
 };
 
-TEST(PiggyBankAssetsTest, ABundleThatLacksWhatTheCodeNeedsIsRefused) {
+TEST(PiggyBankAssetsTest, TheGamesOwnServesForANewerBundleThatLacksWhatTheCodeNeeds) {
     std::string view;
-    const auto site = engine::WebRequest::Serve("https://content.garden", [&](auto&) {
+    const auto site = engine::WebRequest::Serve("https://content.garden/garden/Newer", [&](auto&) {
         const std::string file = engine::Files::DataFolder() + "/newer";
         engine::PackBundle(file, {{"UI/Button.view", view}});
         return engine::WebAnswer{.body = engine::Files::Read(file).value()};
     });
     for (auto [text, isUsable] : {std::pair("object a +PiggyBankMapButton coinsLabel=/b\n    text b \"1\"", true),
+                                  {"object a +PiggyBankMapButton coinsLabel=/b unheardOf=3\n    text b \"1\"", true},
+                                  {"object a +PiggyBankMapButton +Unheard coinsLabel=/b\n    text b \"1\"", false},
                                   {"object a +PiggyBankMapButton\n    text b \"1\"", false},
                                   {"object a +PiggyBankMapButton coinsLabel=/c\n    text b \"1\"", false}}) {
         view = text;
@@ -85,7 +87,8 @@ TEST(PiggyBankAssetsTest, ABundleThatLacksWhatTheCodeNeedsIsRefused) {
                              game.Get<composition::ApplicationLifeCycleEvents>(), identifier.id};
         assets.StartDownload();
         game.Seconds(1);
-        EXPECT_EQ(assets.AreAssetsReady(), isUsable) << text;
+        ASSERT_TRUE(assets.AreAssetsReady()) << text;
+        EXPECT_EQ(assets.Load<engine::Template>("UI/Button") != nullptr, isUsable) << text;
     }
 }
 

@@ -16,7 +16,9 @@ namespace features::beginners_luck {
 void BeginnersLuckSystem::Count(const levelplay::LevelResult& level) {
     shelfBefore = luck.CurrentShelf();
     medalsBefore = luck.Medals();
-    medalsWon = inTime ? luck.LevelDecided(level) : 0;
+    // A start that tells of a level doesn't know whether he had heard of medals when it began.
+    const bool counts = inTime && (!level.WasClosed || IsKnown());
+    medalsWon = counts ? luck.LevelDecided(level) : 0;
     wasLate = level.IsWon() && medalsWon == 0;
     if (medalsWon > 0)
         needs.analytics.LogEvent(BeginnersLuckProgressedEvent{.FeatureInstanceId = luck.event.Id(),

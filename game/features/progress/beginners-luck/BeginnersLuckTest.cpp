@@ -11,6 +11,7 @@
 #include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
 #include "game/levelplay/EndOfContent.h"
 #include "game/levelplay/LevelCompleted.h"
+#include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/StartView.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/persistence/UserSettings.h"
@@ -230,6 +231,14 @@ TEST_F(BeginnersLuckTest, WhoHasNotHeardOfMedalsLosesNone) {
     ASSERT_TRUE(luck->event.IsOn());
     EXPECT_EQ(game.LeaveLevel(), "");
     EXPECT_EQ(luck->event.Data()->LastAttemptedLevel, -1) << "it still brings one";
+
+    game.Seconds(2);
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5\nmove\nwait 1");
+    game.Kill();
+    Build();
+    game.Seconds(1);
+    EXPECT_EQ(luck->event.Data()->LastAttemptedLevel, -1) << "also after the game was closed in the middle of it";
 }
 
 TEST_F(BeginnersLuckTest, ReportsTellWhatHisShelfHeldAsHeLeft) {

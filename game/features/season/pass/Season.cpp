@@ -322,6 +322,7 @@ void SeasonPass::GiveTicket() {
     }
     feature.Save();
     if (isForNow) TicketGiven.Raise();
+    if (!isForNow && !over) TicketKept.Raise();
 }
 
 // ---- Between seasons, and phones ----

@@ -44,6 +44,7 @@ public:
     static constexpr auto claimTag = "ClaimSeasonPassReward";
     Event<const std::vector<ItemAmount>&> Gave;  // all that was claimed at once
     Event<> TicketGiven;                         // for the season that is on
+    Event<> TicketKept;                          // for the next one
     Event<> TicketBought;                        // in the game; he may have paid for it later
 
     // ---- The season that is on; without one, all questions answer no or nothing ----

@@ -140,7 +140,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                       .secondsLeft = [this] { return feature.SecondsLeft(); },
                       .hasNews = [this] { return season.Points() > *std::exchange(shownPoints, season.Points()); }}};
     NoBreakPopUp ended{needs.placements, "SeasonPassEnded", Turn::End,
-                       [this](auto& views) { return screens.ShowEnded(views); }};
+                       [this](auto& views) { return screens.TellOfEnd(views); }};
     CanBreakPopUp popUp{needs.placements, "SeasonPassMainView", Turn::Event,
                         [this](auto& views, bool& breakFlow) { return PopUp(views, breakFlow); },
                         true};  // it has a price

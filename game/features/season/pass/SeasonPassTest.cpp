@@ -26,7 +26,9 @@
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/views/SharedViews.h"
 #include "game/views/UIController.h"
 
 namespace features::season {
@@ -380,9 +382,13 @@ TEST_F(SeasonPassTest, WhatIsReachedOutlastsTheSeasonAndATicketThatIsPaidLateOpe
     season->ClaimLeftOver();
     EXPECT_EQ(Coins(), 1 + 2 + 3 + 600);
 
-    // What else he buys meanwhile waits for the next one.
+    // What else he buys meanwhile waits for the next one, and he is told so once.
     GiveTicket();
     season->AddPoints(12);
+    game.ShowMap();
+    EXPECT_TRUE(game.Await<views::BasicDialogView>().description->text.contains("the next season"));
+    game.Play("tap BasicDialogView(Clone)/panel/first\ngone BasicDialogView\nwait 5");
+    EXPECT_FALSE(game.View<views::BasicDialogView>());
     game.Schedule({Listed("s2")});
     feature->feature.EndOrBegin();
     EXPECT_EQ(season->feature.Id(), "s2");

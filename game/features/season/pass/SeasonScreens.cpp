@@ -11,6 +11,7 @@
 #include "game/foundation/Localization.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
+#include "game/views/SharedViews.h"
 #include "game/views/ViewManager.h"
 
 namespace features::season {
@@ -23,6 +24,7 @@ SeasonScreens::SeasonScreens(Services given)
       seen(given.storage, "SeasonPass", "SeasonPassMainViewProgress"),
       ticket(given.storage, "SeasonPass", "SeasonPassMainViewPurchasedReward"),
       ticketGiven(season.TicketGiven, [this] { ticket.Save({true, services.lives.LifeRegenerationMaxCount()}); }),
+      ticketKept(season.TicketKept, [this] { ticket.Save({.IsForNext = true}); }),
       ticketBought(season.TicketBought, [this] { services.reports.TicketBought(askedAt); }) {}
 
 // ---- What he has seen ----
@@ -618,6 +620,13 @@ Routine<> SeasonScreens::ShowEnded(views::IViewPresentation& views) {
     }
     co_await views::Ask<bool>(views, view, {{view.OnContinue, true}});
     co_await Show(season.ClaimLeftOver(), Vec3(0));
+}
+
+Routine<> SeasonScreens::TellOfEnd(views::IViewPresentation& views) {
+    co_await ShowEnded(views);
+    if (!ticket.Load().IsForNext) co_return;
+    co_await views::Tell(views, L::Get("Thank you!"), L::Get("Your golden ticket is for the next season."));
+    ticket.Save({});
 }
 
 }  // namespace features::season

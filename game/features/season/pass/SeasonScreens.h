@@ -33,7 +33,8 @@ struct SeasonPassMainViewProgressData {
 };
 struct SeasonPassPendingPurchaseData {
     KEY("hasPendingSeasonPassTicket") bool HasPendingSeasonPassTicket = false;  // it has come, and he was not told
-    KEY("livesBefore") int LivesBefore = 0;  // the most that he could have until then
+    KEY("livesBefore") int LivesBefore = 0;   // the most that he could have until then
+    KEY("isForNext") bool IsForNext = false;  // it is for the next season, and he was not told
 };
 
 class SeasonScreens {
@@ -64,6 +65,7 @@ public:
     Routine<> ShowDoubleTokens(views::IViewPresentation& views);
     Routine<> ShowTicket();  // has come
     Routine<> ShowEnded(views::IViewPresentation& views);
+    Routine<> TellOfEnd(views::IViewPresentation& views);  // the same, and what a ticket is for that came too late
 
     std::string Price(const std::string& product) const;
     bool IsKnownToStore(const std::string& product) const { return Price(product) != "-"; }
@@ -116,7 +118,7 @@ private:
     const persistence::DeviceRecord<SeasonPassMainViewProgressData> seen;
     const persistence::DeviceRecord<SeasonPassPendingPurchaseData> ticket;
     Fiber purchase{FiberBucket::Update}, info{FiberBucket::Update};
-    On ticketGiven, ticketBought;
+    On ticketGiven, ticketKept, ticketBought;
     std::string askedAt = "Main";   // where he was when he bought the latest one
     std::weak_ptr<void> unpacking;  // who has the screen for several things that he has taken, or for an animal
     int purchases = 0;

@@ -1,11 +1,14 @@
 #include "game/features/shop/quick-shop/QuickShop.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/economy/CatalogItemMetaData.h"
 #include "game/feature/RewardsText.h"
+#include "game/features/ads/places/PendingGifts.h"
 #include "game/features/shop/screen/ShopScreen.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features::quick_shop {
 
@@ -27,51 +30,56 @@ static std::string FullIdentifierOf(const IAPPurchase& purchase) {
     return store::InAppProductCorvaneInfo::FullIdentifier(purchase.IAPIdentifier);
 }
 
-template <class E> void QuickShop::Tell(const CatalogItem& item, E event) const {
-    event.Location = OutOfMoves;
-    event.ShopItemIdentifier = item.Identifier;
-    if (auto* iap = dynamic_cast<const IAPPurchase*>(item.Purchase.get())) event.IAPIdentifier = FullIdentifierOf(*iap);
-    event.Rewards = RewardsText(item.Purchase->Rewards);
+template <class E> void QuickShop::Tell(const Offer& offer, E event) const {
+    const economy::Purchase& sold = *offer.item.Purchase;
+    event.Location = offer.location;
+    event.ShopItemIdentifier = offer.item.Identifier;
+    if (auto* iap = dynamic_cast<const IAPPurchase*>(&sold)) event.IAPIdentifier = FullIdentifierOf(*iap);
+    event.Rewards = RewardsText(sold.Rewards);
     needs.analytics.LogEvent(std::move(event));
 }
 
 void QuickShop::Fill(QuickShopWidget& widget) {
-    auto* item = OfferAt(OutOfMoves);
+    auto* item = OfferAt(widget.location);
     widget.GetObject().SetActive(item != nullptr);
     if (!item) return;
     widget.rewards->Promise(needs.inventory, BoughtItems::InInventory(item->Purchase->Rewards), true);
-    const bool playsOn = item->Identifier == QuickRefill;
-    widget.GetObject().FindChild("title")->Get<ui::UILabel>()->SetText(playsOn ? L::Get("Refill and play on")
-                                                                               : L::Get("Refill"));
+    const auto about = CatalogItemMetaData::Of(item->Identifier);
+    widget.GetObject().FindChild("title")->Get<ui::UILabel>()->SetText(about ? L::Get(about->title) : L::Get("Refill"));
+    if (widget.words) widget.words->SetText(about ? L::Get(about->description) : "");
+    if (widget.picture && about) widget.picture->SetSprite(about->imageSpriteName);
     shown = widget;
-    offered = *item;
+    offered = {widget.location, *item};
     ShowPrice();
     clicked = On(widget.OnPurchaseButtonClicked, [this] {
         if (purchase.IsTerminated()) purchase.Start(Buy(offered));
     });
-    Tell(*item, QuickShopShownEvent{});
+    Tell(offered, QuickShopShownEvent{});
 }
 
 void QuickShop::ShowPrice() {
-    const bool isForCoins = dynamic_cast<const CoinPurchase*>(offered.Purchase.get());
-    auto* forMoney = dynamic_cast<const IAPPurchase*>(offered.Purchase.get());
+    const CatalogItem& item = offered.item;
+    const bool isForCoins = dynamic_cast<const CoinPurchase*>(item.Purchase.get());
+    auto* forMoney = dynamic_cast<const IAPPurchase*>(item.Purchase.get());
     shown->buyButton->SetTitle(isForCoins ? ""
                                : forMoney ? needs.store.products.GetFormattedPrice(FullIdentifierOf(*forMoney))
-                                          : needs.shop.GetPriceWithSign(*offered.Purchase));
-    shown->buyButton->SetPrice(offered.CoinPrice());
+                                          : needs.shop.GetPriceWithSign(*item.Purchase));
+    shown->buyButton->SetPrice(item.CoinPrice());
 }
 
-Routine<> QuickShop::Buy(CatalogItem item) {
-    item.Purchase = item.Purchase->With(BoughtItems::GivenFor(item.Purchase->Rewards, needs.inventory));
-    Tell(item, QuickShopBuyStartedEvent{});
-    const bool isRefill = item.Identifier == QuickRefill;
-    const int moves = needs.moves.GetMovesToAdd();
-    const auto result = co_await needs.shop.Purchase(item.Purchase, isRefill ? "OutOfMovesQuickRefill" : "QuickShop");
+Routine<> QuickShop::Buy(Offer offer) {
+    auto& sold = offer.item.Purchase;
+    sold = sold->With(BoughtItems::GivenFor(sold->Rewards, needs.inventory));
+    Tell(offer, QuickShopBuyStartedEvent{});
+    auto all = sold->Rewards;
+    if (offer.PlaysOn())  // the moves come with the payment, whenever that is
+        all.push_back(needs.pending.AsGameItem({InventoryItem::ExtraMoves, needs.moves.GetMovesToAdd()}));
+    const auto result =
+        co_await needs.shop.Purchase(sold->With(all), offer.PlaysOn() ? "OutOfMovesQuickRefill" : "QuickShop");
     if (!result.Success) co_return co_await ShowArrived();  // it may have come while he read that it will
-    if (isRefill) needs.leaveViews.MovesBought.Raise(moves);
-    Tell(item, QuickShopBuyPurchasedEvent{});
-    co_await needs.bought.Show(item.Purchase->Rewards);
-    if (isRefill) needs.leaveViews.AdditionalReasonTriggered.Raise({moves, true, levelplay::ContinueType::Purchase});
+    Tell(offer, QuickShopBuyPurchasedEvent{});
+    co_await needs.bought.Show(sold->Rewards);
+    PlayOn();
 }
 
 composition::OnComponent<levelplay::OutOfMovesView> QuickShop::WhenOutOfMoves() {
@@ -87,8 +95,16 @@ void QuickShop::TellOfArrived() {
 
 Routine<> QuickShop::ShowArrived() {
     co_await Wait{0.5f};  // the question comes up first
-    const bool isAsked = outOfMoves && !outOfMoves->IsClosing();
-    if (isAsked && !needs.screen.IsOpen()) co_await needs.late.Show(needs.views);
+    if (IsAsked() && !needs.screen.IsOpen()) co_await needs.late.Show(needs.views);
+    PlayOn();
+}
+
+bool QuickShop::IsAsked() const { return outOfMoves && !outOfMoves->IsClosing(); }
+
+void QuickShop::PlayOn() {
+    const int moves = needs.pending.MovesNow();
+    if (IsAsked() && moves > 0)
+        needs.leaveViews.AdditionalReasonTriggered.Raise({moves, true, levelplay::ContinueType::Purchase});
 }
 
 }  // namespace features::quick_shop

@@ -2,7 +2,7 @@
 
 // Sells one thing just where it is missing: out of moves, to a player who has too few coins to go on. Which one, says the
 // configuration; whoever buys the refill plays on at once. The button that takes coins stays beside it, since it leads to
-// the shop.
+// the shop. Any other view can have a QuickShopWidget with a location of its own.
 
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
@@ -11,9 +11,13 @@
 #include "game/features/shop/store/Store.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/ui/Names.h"
 #include "game/views/Buttons.h"
 #include "game/views/ContentAreas.h"
 
+namespace features::ads {
+class PendingGifts;
+}
 namespace features::shop {
 class ShopScreen;
 }
@@ -48,8 +52,11 @@ struct EVENT("quickShopBuyPurchased") QuickShopBuyPurchasedEvent : QuickShopBasi
 
 class COMPONENT() QuickShopWidget : public engine::Component {
 public:
+    FIELD() std::string location = "OutOfMoves";  // one of the settings' places
     FIELD() Handle<RewardGrid> rewards;
     FIELD() Handle<views::AnimatedButton> buyButton;
+    FIELD(0) Handle<ui::UILabel> words;  // what the thing says of itself
+    FIELD(0) Handle<ui::UISprite> picture;
     BUTTON(OnBuyPressed) Event<> OnPurchaseButtonClicked;
 };
 
@@ -63,6 +70,7 @@ struct QuickShop : composition::SystemComposer {
         ShopCatalog& catalog;
         InventoryService& inventory;
         BoughtItems& bought;
+        ads::PendingGifts& pending;
         levelplay::LeaveLevelViews& leaveViews;
         levelplay::MovesFromFails& moves;
         levelplay::MainLevelsManager& levels;
@@ -82,14 +90,19 @@ struct QuickShop : composition::SystemComposer {
     composition::OnComponent<QuickShopWidget> created{composition::Timing::Created,
                                                       [this](auto& widget) { Fill(widget); }};
     Handle<QuickShopWidget> shown;
-    CatalogItem offered;
+    struct Offer {
+        std::string location;
+        CatalogItem item;
+        bool PlaysOn() const { return location == OutOfMoves && item.Identifier == QuickRefill; }
+    } offered;
     On clicked;
     On priced{needs.store.products.StoreProductsUpdated, [this] {
                   if (shown) ShowPrice();
               }};
     // Whoever gets enough, here or in the shop, goes on as always.
     On gained{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
-                  if (shown && change.Item == InventoryItem::Coin && HasEnoughCoins())
+                  const bool isRefill = shown && shown->location == OutOfMoves;
+                  if (isRefill && change.Item == InventoryItem::Coin && HasEnoughCoins())
                       shown->GetObject().SetActive(false);
               }};
     Fiber purchase{FiberBucket::Update};
@@ -106,11 +119,13 @@ struct QuickShop : composition::SystemComposer {
 private:
     void Fill(QuickShopWidget& widget);
     void ShowPrice();
-    Routine<> Buy(CatalogItem item);
+    Routine<> Buy(Offer offer);
     composition::OnComponent<levelplay::OutOfMovesView> WhenOutOfMoves();
     void TellOfArrived();
     Routine<> ShowArrived();
-    template <class E> void Tell(const CatalogItem& item, E event) const;
+    bool IsAsked() const;
+    void PlayOn();  // with the moves that he has paid, if he is still asked
+    template <class E> void Tell(const Offer& offer, E event) const;
 };
 
 }  // namespace features::quick_shop

@@ -1,10 +1,12 @@
 #include "game/features/shop/quick-shop/QuickShop.h"
 
 #include "engine/device/Plugin.h"
+#include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/ads/places/PendingGifts.h"
 #include "game/features/shop/store/TestPrices.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/ui/Label.h"
@@ -87,6 +89,22 @@ TEST_F(QuickShopTest, APriceInCoinsShowsACoinAndPromisesNoMoves) {
     EXPECT_EQ(TitleOf(*widget), "Refill");
 }
 
+TEST_F(QuickShopTest, AnyViewCanSellWhatTheSettingsNameForIt) {
+    game.Configure(R"({"QuickShopConfig": {"QuickShopLocationConfigs": [
+            {"Location": "Kitchen", "ShopItemIdentifier": "ShopItemQuickRefill", "Enabled": true}]}})");
+    const auto look =
+        engine::Template::At("OutOfMoves/OutOfMovesQuickShopWidget").Source("OutOfMoves/OutOfMovesQuickShopWidget");
+    const auto kitchen = engine::Template::Read(*look, "Kitchen");
+    kitchen->Root().Get<QuickShopWidget>()->location = "Kitchen";
+    auto& widget = kitchen->Create<QuickShopWidget>();
+    widget.OnPurchaseButtonClicked.Raise();
+    game.Play("tap BasicRewardView(Clone)/touch\nwait 4");
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 500);
+    EXPECT_TRUE(widget.GetObject().IsActive()) << "only a refill is for who lacks coins";
+    EXPECT_EQ(game.Get<ads::PendingGifts>().MovesNow(), 0);
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("quickShopBuyPurchased"))["Location"].Text(), "Kitchen");
+}
+
 TEST_F(QuickShopTest, APriceInMoneyFollowsTheStore) {
     engine::Plugin::Find("Billing")->Script("fetchProducts", {.delay = 1000});
     game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "new", "FormattedPrice": "about $1"}]},
@@ -130,6 +148,38 @@ TEST_F(QuickShopTest, WhoseCoinsArePaidWhileHeIsOutOfMovesSeesThemThere) {
         view->Close();
         game.Seconds(1);
     }
+}
+
+TEST_F(QuickShopTest, WhosePaymentTakesAMinutePlaysOnOnceItIsThrough) {
+    engine::Plugin::Find("Billing")->Script("purchase", {.answer = "later"});
+    game.Configure(
+        R"({"IAPConfig": {"InAppProducts": [{"Identifier": "refill"}]}, "ShopCatalogConfig": {"CatalogItems": [
+            {"Identifier": "ShopItemQuickRefill", "Purchase": {"_type_": "IAPPurchase",
+             "IAPIdentifier": "refill", "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 500}]}},
+            {"Identifier": "ShopItemContinue", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 90}}]}})");
+    std::vector<int> moves;
+    On goesOn{game.Get<levelplay::LeaveLevelViews>().AdditionalReasonTriggered,
+              [&](const levelplay::KeepPlayingResult& one) { moves.push_back(one.moves); }};
+    for (const bool isClosedMeanwhile : {false, true}) {
+        Offered()->OnPurchaseButtonClicked.Raise();
+        game.Play("until BasicDialogView\nwait 1\ntap BasicDialogView(Clone)/panel/first\ngone BasicDialogView");
+        EXPECT_TRUE(moves.empty());
+        if (isClosedMeanwhile) {
+            game.Kill();
+            game.Get<QuickShop>();
+        }
+        game.Seconds(62);
+        if (isClosedMeanwhile) break;
+        game.Play(
+            "until BasicDialogView\nwait 1\ntap BasicDialogView(Clone)/panel/first\n"
+            "tap BasicRewardView(Clone)/touch\nwait 4");
+        EXPECT_EQ(std::exchange(moves, {}), std::vector{game.Get<levelplay::MovesFromFails>().GetMovesToAdd()});
+        game.Get<InventoryService>().Consume(InventoryItem::Coin, 500, {});
+        game.Get<ads::PendingGifts>().Clear();  // he has used them
+        view->Close();
+        game.Seconds(1);
+    }
+    EXPECT_GT(game.Get<ads::PendingGifts>().MovesNow(), 0) << "they wait for his next attempt";
 }
 
 TEST_F(QuickShopTest, WhatCannotBeBoughtIsNotOffered) {

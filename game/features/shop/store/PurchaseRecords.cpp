@@ -47,24 +47,36 @@ void PurchaseRecords::Begin(SerializablePurchase purchase) {
 
 static int64_t Now() { return engine::Clock::UtcMilliseconds() / 1000; }
 
-void PurchaseRecords::PaysLater(const std::string& session, bool isOrdered) {
+void PurchaseRecords::PaysLater(const std::string& session, const std::string& order) {
     for (auto& one : pending.Change().IapPurchases) {
         if (one.SessionId != session) continue;
         one.PaidLaterSince = Now();
-        one.IsOrdered |= isOrdered;
+        if (!order.empty()) one.OrderId = order;
     }
 }
 
-bool PurchaseRecords::RefuseAllBut(const std::set<std::string>& products) {
-    auto refused = pending.value.IapPurchases;
-    std::erase_if(refused, [&](auto& one) { return !one.IsOrdered || products.contains(one.IapIdentifier); });
-    for (auto& one : refused) {
-        Fail(one.SessionId);
-        one.IsRefused = true;
-        one.GameItems.clear();
-        AddCompleted(one);
-    }
-    return !refused.empty();
+bool PurchaseRecords::KeepOrder(const std::string& product, const std::string& order) {
+    auto& waits = pending.value.IapPurchases;
+    const auto with = [&](const std::string& id) {
+        return std::ranges::find_if(waits,
+                                    [&](auto& one) { return one.IapIdentifier == product && one.OrderId == id; });
+    };
+    auto found = with(order);
+    if (found == waits.end()) found = with("");
+    if (found == waits.end()) return false;
+    pending.Change();
+    found->PaidLaterSince = Now();
+    found->OrderId = order;
+    found->IsOrdered = true;
+    return true;
+}
+
+std::vector<SerializablePurchase> PurchaseRecords::AllBut(const std::set<std::string>& known) const {
+    auto gone = pending.value.IapPurchases;
+    std::erase_if(gone, [&](auto& one) {
+        return !one.IsOrdered || known.contains(one.OrderId.empty() ? one.IapIdentifier : one.OrderId);
+    });
+    return gone;
 }
 
 bool PurchaseRecords::IsOnItsWay(const std::vector<GameItem>& items) const {
@@ -75,24 +87,29 @@ bool PurchaseRecords::IsOnItsWay(const std::vector<GameItem>& items) const {
     });
 }
 
-void PurchaseRecords::Fail(const std::string& session) {
-    auto& waits = pending.Change().IapPurchases;
+bool PurchaseRecords::Fail(const std::string& session) {
+    auto& waits = pending.value.IapPurchases;
     const auto found = std::ranges::find(waits, session, &SerializablePurchase::SessionId);
-    if (found == waits.end()) return;
+    if (found == waits.end()) return false;
     auto& old = failed.Change().IapPurchases;
     std::erase_if(old, [&](auto& one) { return one.IapIdentifier == found->IapIdentifier; });
     old.push_back(std::move(*found));
-    waits.erase(found);
+    pending.Change().IapPurchases.erase(found);
+    return true;
 }
 
-std::optional<SerializablePurchase> PurchaseRecords::Find(const std::string& product,
+std::optional<SerializablePurchase> PurchaseRecords::Find(const std::string& product, const std::string& order,
                                                           const std::string& session) const {
+    const auto fit = [&](const SerializablePurchase& one) {
+        return one.OrderId == order                           ? 3
+               : !session.empty() && one.SessionId == session ? 2
+               : one.OrderId.empty()                          ? 1
+                                                              : 0;
+    };
     const SerializablePurchase* best = nullptr;
     for (auto* list : {&pending.value.IapPurchases, &failed.value.IapPurchases})
-        for (auto& one : *list) {
-            if (one.IapIdentifier != product) continue;
-            if (!best || (!session.empty() && one.SessionId == session)) best = &one;
-        }
+        for (auto& one : *list)
+            if (one.IapIdentifier == product && (!best || fit(one) > fit(*best))) best = &one;
     return best ? std::optional(*best) : std::nullopt;
 }
 

@@ -25,6 +25,7 @@ struct SerializablePurchase {
     KEY("iapIdentifier") std::string IapIdentifier;  // as the store knows the product
     KEY("gameItems") std::vector<GameItem> GameItems;
     KEY("session") std::string SessionId;
+    KEY("order") std::string OrderId;         // once the store has told it
     KEY("later") int64_t PaidLaterSince = 0;  // seconds since 1970; 0: the player waits for it
     KEY("ordered") bool IsOrdered = false;    // the store keeps an order for it until it is delivered or refused
     KEY("refused") bool IsRefused = false;
@@ -44,16 +45,21 @@ public:
     bool AreOfWhoIsHere() const { return player == PlayerHere(settings); }
 
     void Begin(SerializablePurchase purchase);
-    void PaysLater(const std::string& session, bool isOrdered);
-    // Those whose order is gone, since the store has orders of these products only; true if there are any.
-    bool RefuseAllBut(const std::set<std::string>& products);
+    void PaysLater(const std::string& session, const std::string& order);
+    // The store has this one, paid or not. It belongs to a purchase from now on; false if none waits for it.
+    bool KeepOrder(const std::string& product, const std::string& order);
+    // Those whose order is gone; of the others the store knows the order, or at least the product.
+    std::vector<SerializablePurchase> AllBut(const std::set<std::string>& known) const;
     // A payment that has yet to be made will bring these. What is sold once is known by its last item: the others may have
     // changed, such as a prize that comes with it by now. Nobody waits for one longer than a day.
     bool IsOnItsWay(const std::vector<GameItem>& items) const;
-    // It seems that he has not paid. The store may still know better: the latest of each product is kept.
-    void Fail(const std::string& session);
-    // For an order of this product: of that session if it is one, else the oldest that waits, else a failed one.
-    std::optional<SerializablePurchase> Find(const std::string& product, const std::string& session) const;
+    // It seems that he has not paid. The store may still know better: the latest of each product is kept. False if that
+    // purchase doesn't wait any more.
+    bool Fail(const std::string& session);
+    // What was paid with this order: its own purchase, or that of the session. Else the oldest without an order; else any
+    // of the product, so that nobody pays for nothing.
+    std::optional<SerializablePurchase> Find(const std::string& product, const std::string& order,
+                                             const std::string& session) const;
     void Deliver(const SerializablePurchase& purchase, const std::string& order);
     bool WasDelivered(const std::string& order) const;
 

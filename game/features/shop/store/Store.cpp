@@ -178,12 +178,7 @@ void Store::Hear(const std::string& what, const Json& data) {
         products.UpdateFromStoreInfo(infos);
         FetchPurchases();  // what was paid and not delivered
     } else if (what == "purchasesFetched") {
-        std::set<std::string> ordered;
-        for (auto& order : data.Items()) {
-            OrderIsKnown(order);
-            ordered.insert(order["productId"].Text());
-        }
-        if (records.AreOfWhoIsHere() && records.RefuseAllBut(ordered)) TellOfArrivals();
+        OrdersAreKnown(data);
     } else if (what == "purchasePending") {
         OrderArrived(data);
     } else if (session && session->isAsked && !session->status) {
@@ -193,7 +188,10 @@ void Store::Hear(const std::string& what, const Json& data) {
             const std::string& reason = data["reason"].Text();
             session->failure = reason.empty() ? "unknown" : reason;
         }
-        if (what == "purchaseDeferred") End(PurchaseStatus::Deferred);
+        if (what == "purchaseDeferred") {
+            session->order = TransactionData::Read(data).Id;
+            End(PurchaseStatus::Deferred);
+        }
         if (what == "disconnected") {  // its answer may be lost
             Log::Info(category, "Attempting recovery via FetchPurchases - Product: {}", session->product);
             FetchPurchases();
@@ -204,10 +202,29 @@ void Store::Hear(const std::string& what, const Json& data) {
 }
 
 // Maybe not paid yet. The game may have been closed when he chose to pay later.
-void Store::OrderIsKnown(const Json& data) {
-    const auto order = TransactionData::Read(data);
-    if (records.WasDelivered(order.Id)) return;
-    if (const auto purchase = records.Find(order.ProductId, "")) records.PaysLater(purchase->SessionId, true);
+void Store::OrdersAreKnown(const Json& orders) {
+    std::set<std::string> known;
+    unclaimed.clear();
+    for (auto& data : orders.Items()) {
+        const auto order = TransactionData::Read(data);
+        known.insert({order.Id, order.ProductId});
+        if (!records.WasDelivered(order.Id) && !records.KeepOrder(order.ProductId, order.Id))
+            unclaimed[order.Id] = order.ProductId;
+    }
+    auto gone = records.AllBut(known);
+    if (!gone.empty() && records.AreOfWhoIsHere() && refusing.IsTerminated()) refusing.Start(Refuse(std::move(gone)));
+}
+
+// The store has no order for them any more. Maybe his other phone has got what he has paid: his account knows.
+Routine<> Store::Refuse(std::vector<SerializablePurchase> purchases) {
+    co_await services.progress.SynchronizeAnew();
+    if (!records.AreOfWhoIsHere()) co_return;
+    for (auto& one : purchases) {
+        if (!records.Fail(one.SessionId) || Contains(user->Bought, one.OrderId, &BoughtThings::Order)) continue;
+        one.IsRefused = true;
+        one.GameItems.clear();
+        ShowLater(std::move(one));
+    }
 }
 
 void Store::TellOfArrivals() {
@@ -230,9 +247,10 @@ void Store::OrderArrived(const Json& data) {
     if (!hasBooted || !records.AreOfWhoIsHere())  // those who take the goods may not be there
         return Log::Info(category, "Order {} of {} waits until the game has begun", order.StoreId, order.ProductId);
     const bool isAsked = session && session->isAsked && !session->status;
-    const auto purchase = records.Find(order.ProductId, isAsked ? session->id : "");
+    const auto purchase = records.Find(order.ProductId, order.Id, isAsked ? session->id : "");
     if (!purchase) {
-        if (!unclaimed.insert(order.Id).second) return;  // the store brings it whenever it is asked
+        unclaimed[order.Id] = order.ProductId;
+        if (!strange.insert(order.Id).second) return;  // the store brings it whenever it is asked
         Log::Error(category, "Nobody knows what the order {} of {} was for", order.StoreId, order.ProductId);
         return reports->LogDeferred(order, false);
     }
@@ -241,6 +259,7 @@ void Store::OrderArrived(const Json& data) {
               isAwaited ? "active purchase" : "deferred/unconsumed", order.ProductId, order.StoreId);
     const PurchaseInfoDto info{purchase->AnalyticsTag, order.Id, purchase->SessionId};
     records.Deliver(*purchase, order.Id);
+    unclaimed.erase(order.Id);
     const int coinsBefore = services.inventory.Coins();
     services.items.GiveItems(purchase->GameItems, info);
     if (!std::exchange(user->IsPayingUser, true))
@@ -333,7 +352,9 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     auto isSaved = std::make_shared<bool>(false);
     records.WhenSaved([isSaved] { *isSaved = true; });
     for (float left = mostSecondsToSave; left > 0 && !*isSaved; left -= Clock::UnscaledFrameTime()) co_await Frame{};
-    if (session->status) co_return;  // an earlier order that belonged to no purchase has paid it
+    // He may have paid before, such as on the phone that he had then.
+    if (*isSaved && Contains(std::views::values(unclaimed), id)) co_await FetchOrder();
+    if (session->status) co_return;
     if (!*isSaved) co_return End(PurchaseStatus::Failed, notSaved);
 
     platform::ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();
@@ -343,6 +364,14 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     billing.Call("purchase", id);
     co_await WaitForAnswer();
     if (!session->status) co_await Recover();
+}
+
+// The store brings what was paid and not delivered, if there is something.
+Routine<> Store::FetchOrder() {
+    constexpr float mostSecondsToFetch = 5;
+    FetchPurchases();
+    for (float left = mostSecondsToFetch; left > 0 && !session->status; left -= Clock::UnscaledFrameTime())
+        co_await Frame{};
 }
 
 // While the store's own screen covers the game the player takes his time. After that its answer may be lost.
@@ -364,7 +393,7 @@ Routine<> Store::WaitForAnswer() {
 
 // It says that he has not paid; but it only guesses if the connection was lost, and if the same order came before.
 Routine<> Store::Recover() {
-    constexpr float mostSecondsOffline = 30, mostSecondsToFetch = 5;
+    constexpr float mostSecondsOffline = 30;
     const std::string reason = session->failure;
     const bool isCancelled = reason == "cancelled" || reason == "userCancelled";
     const bool mayBePaid = reason == "duplicateTransaction" ||
@@ -378,10 +407,7 @@ Routine<> Store::Recover() {
         const bool canAsk = services.connection.IsConnected();
         Log::Info(category, "{}",
                   canAsk ? "Connection restored, fetching purchases" : "Timeout waiting for connection");
-        if (canAsk) FetchPurchases();
-        for (float left = mostSecondsToFetch; canAsk && left > 0 && !session->status;
-             left -= Clock::UnscaledFrameTime())
-            co_await Frame{};
+        if (canAsk) co_await FetchOrder();
         Log::Info(category, "{} - Product: {}",
                   session->status ? "Network recovery succeeded" : "No pending purchase found", session->product);
     }
@@ -399,8 +425,8 @@ void Store::End(PurchaseStatus status, std::string error) {
     Log::Info(flow, "Purchase finished - Session: {0}, Product: {1}, Status: {2}{3}", id, product,
               engine::TypeOf<PurchaseStatus>.NameOf(static_cast<int64_t>(status)), error.empty() ? "" : ", " + error);
     if (status == PurchaseStatus::Deferred) {
-        records.PaysLater(id, false);  // its record waits for the order
-        return FetchPurchases();       // which the store may know
+        records.PaysLater(id, session->order);  // its record waits for the order
+        return FetchPurchases();                // which the store may know
     }
     records.Fail(id);  // a no-op for what was delivered
     if (status == PurchaseStatus::AnotherPurchaseInProgress || error == noConnection) return;  // nothing has failed

@@ -68,6 +68,7 @@ public:
         const platform::InternetConnectionStatus& connection;
         views::IViewPresentation& views;
         composition::ApplicationLifeCycleEvents& life;
+        cloudsave::UserSettingsCloudSynchronizer& progress;
     };
     explicit Store(Services services);
     ~Store();
@@ -106,12 +107,14 @@ private:
     void Ask();
     void FetchPurchases();
     Routine<> FetchOnceReconnected();
-    void OrderIsKnown(const Json& order);
+    void OrdersAreKnown(const Json& orders);
+    Routine<> Refuse(std::vector<SerializablePurchase> purchases);
     void TellOfArrivals();
     void OrderArrived(const Json& order);
     void ConfirmOnceSaved(const std::string& order);
 
     Routine<> Pay(std::shared_ptr<economy::Purchase> purchase, std::string tag);
+    Routine<> FetchOrder();
     Routine<> WaitForAnswer();
     Routine<> Recover();
     Routine<> Explain(PurchaseStatus status, std::string reason);
@@ -124,11 +127,12 @@ private:
     const std::unique_ptr<const StoreReports> reports;
     engine::Plugin& billing;
     std::optional<Session> session;
-    std::set<std::string> unclaimed;  // orders of which nobody knew what they were for; each is told once
+    std::map<std::string, std::string> unclaimed;  // orders of no known purchase, with their products
+    std::set<std::string> strange;                 // those that were paid; each is told once
     bool hasBooted = false, isConnected = false;
     double nextTry = 0;
     On told, configured, booted, returned;
-    Fiber updating, reconnecting;
+    Fiber updating, reconnecting, refusing;
 };
 
 // Thanks for what came without his waiting for it, and says so if a payment was refused. What came flies to its counters, which
@@ -166,7 +170,7 @@ struct StoreSystem : composition::SystemComposer {
         cloudsave::UserSettingsCloudSynchronizer& progress;
     } needs;
     PROVIDES Store store{{needs.configuration, needs.settings, needs.storage, needs.items, needs.inventory, needs.shop,
-                          needs.analytics, needs.connection, needs.views, needs.life}};
+                          needs.analytics, needs.connection, needs.views, needs.life, needs.progress}};
     composition::Step sells{[this] { needs.shop.RegisterPurchaseHandler<IAPPurchase>(store); }};
     // Else his other phone would sell him the same once more.
     Fiber telling;

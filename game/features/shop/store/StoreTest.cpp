@@ -13,6 +13,7 @@
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/PurchaseTracking.h"
+#include "game/features/shop/store/StoreReports.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Random.h"
 #include "game/persistence/UserSettings.h"
@@ -46,6 +47,9 @@ protected:
         result = (co_await game.Get<Shop>().Purchase(std::move(pack), "Test")).Success;
     }
     void Answer(const char* outcome) { billing.Script("purchase", {.answer = Json(outcome)}); }
+    static int64_t Payments() {
+        return std::ranges::count_if(engine::Plugin::Record(), [](auto& call) { return call.contains("purchase("); });
+    }
     int Coins() { return game.Get<InventoryService>().Coins(); }
     const Json* Told(const char* event) { return game.Get<analytics::Analytics>().Last(event); }
     void CloseDialog() {
@@ -208,14 +212,11 @@ TEST_F(StoreTest, WhoPaysLaterForWhatIsSoldOncePaysOnceAlsoIfTheGameWasClosedThe
         pack->isSoldOnce = true;
         return pack;
     };
-    const auto payments = [] {
-        return std::ranges::count_if(engine::Plugin::Record(), [](auto& call) { return call.contains("purchase("); });
-    };
     game.Seconds(1);
     engine::Plugin::ClearRecord();
     Answer("later");
     Fiber purchase(Buy(offer()));
-    while (payments() == 0) game.Frames(1);
+    while (Payments() == 0) game.Frames(1);
     const auto saved = game.storage.texts;
     game.Seconds(2);
     purchase.Terminate();
@@ -224,7 +225,7 @@ TEST_F(StoreTest, WhoPaysLaterForWhatIsSoldOncePaysOnceAlsoIfTheGameWasClosedThe
     game.Seconds(2);
     purchase.Start(Buy(offer()));
     CloseDialog();
-    EXPECT_EQ(payments(), 1);
+    EXPECT_EQ(Payments(), 1);
     game.Seconds(62);
     EXPECT_EQ(Coins(), 1000);
 }
@@ -319,23 +320,64 @@ TEST_F(StoreTest, WhatWasPaidLaterIsNotTakenForWhatHeIsAboutToPay) {
     EXPECT_EQ(Coins(), 200);
 }
 
-// Such as after the game was installed anew.
+// Such as on his new phone, or after the game was installed anew.
 TEST_F(StoreTest, WhoHasPaidForWhatNobodyKnowsOfGetsItWhenHeBuysIt) {
-    const Json order = BuyAndPayLater();
-    auto& records = system->store.records;
-    records.Deliver(*records.Find(order["productId"].Text(), ""), "another");
-    engine::Plugin::ClearRecord();
-    Fiber purchase(Buy(1));
-    for (int i = 0; i < 60; ++i) {
-        billing.Told.Raise("purchasePending", order);
-        game.Frames(1);
+    for (const bool isPaidBeforeTheStart : {true, false}) {
+        BuyAndPayLater();
+        if (isPaidBeforeTheStart) game.Away(62);
+        game.Kill({});
+        Begin();
+        game.Seconds(isPaidBeforeTheStart ? 1 : 62);
+        engine::Plugin::ClearRecord();
+        Answer("paid");
+        for (const int payments : {0, 1}) {
+            Fiber purchase(Buy(1));
+            game.Seconds(4);
+            EXPECT_EQ(result, true);
+            EXPECT_EQ(Coins(), 100 + 100 * payments);
+            EXPECT_EQ(Payments(), payments);
+        }
     }
-    game.Seconds(3);
-    EXPECT_EQ(result, true);
-    EXPECT_EQ(Coins(), 100);
-    EXPECT_TRUE(std::ranges::none_of(engine::Plugin::Record(), [](auto& call) {
-        return call.contains("Billing purchase(");
-    })) << "he would pay twice";
+}
+
+// Both are one product of the store.
+TEST_F(StoreTest, EachPaymentBringsWhatItWasFor) {
+    const auto buy = [&](const char* outcome, int coins) {
+        auto pack = Pack(1);
+        pack->Rewards[0].Amount = coins;
+        Answer(outcome);
+        Fiber purchase(Buy(pack));
+        CloseDialog();
+    };
+    for (const bool isFirstRefused : {true, false}) {
+        const int before = Coins();
+        buy(isFirstRefused ? "refused" : "later", 3);
+        buy(isFirstRefused ? "later" : "refused", 40);
+        game.Away(62);
+        Begin();
+        game.Seconds(2);
+        EXPECT_EQ(Coins() - before, isFirstRefused ? 40 : 3);
+        EXPECT_EQ(std::ranges::count(system->store.records.Completed(), true, &SerializablePurchase::IsRefused), 1);
+        while (!system->store.records.Completed().empty()) system->store.records.RemoveFirstCompleted();
+    }
+}
+
+TEST_F(StoreTest, WhatHisOtherPhoneHasGotWasNotDeclined) {
+    for (const bool hasIt : {true, false}) {
+        const Json order = BuyAndPayLater();
+        game.Seconds(1);
+        billing.Call("confirm", order["transactionId"]);  // by the other phone
+        backend::UserSettingsDTO account;
+        if (hasIt)
+            account.PrivateSettings = Json::Object{
+                {"iap", Json::Object{{"b", Json::Array{Json::Object{{"o", TransactionData::Read(order).Id}}}}}}};
+        game.backend.Answer(backend::UserSettingsGet, {.UserSettings = account});
+        game.Kill();
+        Begin();
+        game.Seconds(3);
+        EXPECT_EQ(system->store.records.Completed().empty(), hasIt);
+        while (!system->store.records.Completed().empty()) system->store.records.RemoveFirstCompleted();
+    }
 }
 
 TEST_F(StoreTest, APurchaseKeepsItsPriceWhateverTheListSaysMeanwhile) {
@@ -506,7 +548,7 @@ TEST_F(StoreTest, WithoutAConnectionNobodyPays) {
     Fiber purchase(Buy(1));
     CloseDialog();
     EXPECT_EQ(result, false);
-    EXPECT_TRUE(std::ranges::none_of(engine::Plugin::Record(), [](auto& call) { return call.contains("purchase("); }));
+    EXPECT_EQ(Payments(), 0);
     EXPECT_TRUE(Told("purchaseStarted"));
     EXPECT_FALSE(Told("purchaseFailed")) << "the store was not asked";
 }
@@ -517,7 +559,7 @@ TEST_F(StoreTest, WithoutRoomForItsRecordNobodyPaysAndHeIsToldWhy) {
     engine::Plugin::ClearRecord();
     Fiber purchase(Buy(1));
     EXPECT_THAT(game.Await<views::BasicDialogView>().description->text, testing::HasSubstr("can't be saved"));
-    EXPECT_TRUE(std::ranges::none_of(engine::Plugin::Record(), [](auto& call) { return call.contains("purchase("); }));
+    EXPECT_EQ(Payments(), 0);
 }
 
 // Whatever happens to the game between the button and the coins.

@@ -117,7 +117,7 @@ TEST_F(WebShopTest, WhoIsInTheMiddleOfTheStoryGetsItAfterwards) {
 // He has gone to the browser since nothing else would let him go on.
 TEST_F(WebShopTest, WhoIsOutOfMovesGetsItThereAndHearsOfAllElseOnTheMap) {
     game.Get<quick_shop::QuickShop>();
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Await<levelplay::LevelStartView>().PlayButtonClicked.Raise();
     game.Await<levelplay::GameView>();

@@ -45,7 +45,7 @@ void BannerPresenter::Hear(AdEvent event, const AdInfo& ad) {
 }
 
 void BannerPresenter::ShowBanner(const std::string& place) {
-    if (needs.network.hasBanner || !CanShow()) return;
+    if (needs.network.hasBanner || !CanShow() || !needs.network.IsAllowed(AdFormat::Banner, place)) return;
     if (unit != Unit::Ready) return Log::Info("Ads", "banners not available.");
     Log::Info("Ads", "Showing banner.");
     needs.network.hasBanner = true;

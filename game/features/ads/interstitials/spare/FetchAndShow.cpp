@@ -7,7 +7,7 @@ Routine<> FetchAndShow(InterstitialPresenter& interstitials, const char* place, 
     if (!network.IsReady(AdFormat::Interstitial)) network.Request(AdFormat::Interstitial);
     const double end = engine::Clock::RealTime() + longestSeconds;
     while (!network.IsReady(AdFormat::Interstitial) && engine::Clock::RealTime() < end) co_await Frame{};
-    if (interstitials.IsReady()) co_await interstitials.Show(place);
+    if (interstitials.IsReady(place)) co_await interstitials.Show(place);
 }
 
 }  // namespace features::ads
