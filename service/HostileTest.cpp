@@ -150,8 +150,10 @@ TEST_F(HostileTest, WhoMakesTheServiceReadHoldsUpNobody) {
 
 // Nobody has looked yet who has signed them. Honest phones bring theirs another time.
 TEST_F(HostileTest, OfManyWhoBringWhatIsLongToReadFewWait) {
-    const WebQuestion copy{"POST", SaveProgressCopy.path, {}, "{}"}, crash{"POST", crashesPath, {}, "{}"};
-    for (auto& [queue, question] : {std::pair(&service->copies, copy), {&service->crashes, crash}}) {
+    const WebQuestion copy{"POST", SaveProgressCopy.path, {}, "{}"}, crash{"POST", crashesPath, {}, "{}"},
+        patch{"POST", UserSettingsPatch.path, {}, std::string(70'000, ' ') + "{}"};
+    for (auto& [queue, question] :
+         {std::pair(&service->copies, copy), {&service->crashes, crash}, {&service->longQuestions, patch}}) {
         auto before = queue->Enter();
         std::vector<std::future<WebAnswer>> answers;
         for (int i = 0; i < Queue::mostWaiting + 5; ++i)
@@ -168,10 +170,10 @@ TEST_F(HostileTest, OfManyWhoBringWhatIsLongToReadFewWait) {
         EXPECT_EQ(refused.size(), 5u) << question.path;
         for (auto& answer : refused) {
             const WebAnswer told = answer.get();
-            EXPECT_TRUE(told.status == 503 || told.body.contains("Many bring a copy")) << told.status << told.body;
+            EXPECT_TRUE(told.status == 503 || told.body.contains("Many bring much")) << told.status << told.body;
         }
         before.unlock();
-        for (auto& answer : answers) EXPECT_FALSE(answer.get().body.contains("Many bring a copy"));
+        for (auto& answer : answers) EXPECT_FALSE(answer.get().body.contains("Many bring much"));
     }
 }
 
