@@ -51,10 +51,11 @@ struct Beginning {
 };
 Beginning BeginningOf(const Records& records, const Asked& asked);
 
-// By the name that an account has elsewhere. Several may lead to one user. Whoever brings a token that the provider has signed
-// for it is believed, if the service knows the provider's keys (SignIn.h). Without them it is who knows the first token: the
-// sign-in that the game plays always gives the same one. Those of Google and Apple change, and then hold only where he has
-// logged in.
+// An account that a player has elsewhere, such as with Google, by its name there. Several accounts may lead to one user.
+//
+// Whoever signs in shows a token. If the service knows the provider's keys (SignIn.h), the provider's signature on the token proves
+// that the account is his. Without the keys only the account's first token does. The sign-in that the game plays gives the same
+// token each time; Google and Apple give a new one, which then counts only on phones where the player is logged in already.
 struct Account {
     KEY("user") std::string User;
     KEY("token") std::string Token;  // a digest of the first one that came with it

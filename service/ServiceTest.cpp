@@ -744,6 +744,20 @@ TEST_F(ServiceTest, APhoneGoesOnInANewWorld) {
     EXPECT_TRUE(phone.Call(CreateProfile, {.UserName = "Rose"}).WasSuccessful());
 }
 
+// He has forgotten $GARDEN_SETTINGS once: then his game has played with its own service.
+TEST_F(ServiceTest, APhoneThatAsksAnotherServiceForAWhileComesBackAsWhoItWas) {
+    const auto kept = std::make_shared<MemoryStorage>();
+    TestPhone(*service, "one", kept).Call(CreateProfile, {.UserName = "Rose"});
+    {
+        Service own(":memory:", "its own secret");
+        site.reset();
+        const auto instead = WebRequest::Serve(address, [&](auto& question) { return own.Answer(question); });
+        EXPECT_EQ(TestPhone(own, "one", kept).Call(GetProfile).code, ReturnCode::ProfileMissing);
+    }
+    Open();
+    EXPECT_EQ(TestPhone(*service, "one", kept).Call(GetProfile).result.Profile->UserName, "Rose");
+}
+
 TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
     const double start = service->Now();
     Clock::Advance(0.25f);

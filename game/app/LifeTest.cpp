@@ -224,6 +224,7 @@ private:
 // He never pays, and meets all that there is.
 TEST_F(LifeTest, GoesDayByDay) {
     Live("game/app/life/");
+    if (HasFailure()) return;
     for (int day = 1; day <= 60; ++day) EXPECT_TRUE(seenDays.contains(day)) << "There is no picture of day " << day;
 }
 

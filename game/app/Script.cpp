@@ -37,6 +37,15 @@ gone GameView
 wait 1
 )";
 
+// Empty if the tap reaches what it is meant for. What lies on the map has no collider: the map finds it.
+std::string WhatTakes(const Object& wanted, Vec2 tap) {
+    const auto* taker = ui::UICamera::Raycast(tap).object.Get();
+    const bool reachesIt = taker && (taker->IsBelow(wanted) || wanted.IsBelow(*taker));
+    if (reachesIt || !wanted.FindBelow<engine::BoxCollider>()) return {};
+    return fmt::format(" The last tap, on '{}', was taken by {} over it.", wanted.name,
+                       taker ? fmt::format("'{}'", taker->Path()) : "a view");
+}
+
 }  // namespace
 
 Script Script::Load(const std::string& file) {
@@ -56,7 +65,7 @@ Script Script::Read(const std::string& text) {
 }
 
 void Script::Complain(const std::string& what) {
-    const std::string text = fmt::format("{}:{}: {}", file, next + 1, what);
+    const std::string text = fmt::format("{}:{}: {}{}", file, next + 1, what, takenTap);
     LogError("{}", text);
     if (complaint.empty()) complaint = text;
 }
@@ -98,8 +107,10 @@ Vec2 Script::RestingPlaceOf(Object* object) {
 
 bool Script::Tap(const std::string& name, Vec2 at, int heldFrames) {
     if (frames == 0 || place == nowhere) {
-        place = at == nowhere && frames > 0 ? RestingPlaceOf(FindActive(name)) : at;
+        auto* wanted = at == nowhere && frames > 0 ? FindActive(name) : nullptr;
+        place = wanted ? RestingPlaceOf(wanted) : at;
         if (place == nowhere) return GiveUp();
+        takenTap = wanted ? WhatTakes(*wanted, place) : "";
         frames = 0;
         Input::PointerDown(finger, place);
         return false;

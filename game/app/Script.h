@@ -2,7 +2,8 @@
 
 // Plays the game as a person would, from a file of lines:
 //
-//   tap NAME           presses and releases what has this name or path, once it rests on the screen; waits up to 10 s
+//   tap NAME           presses and releases what has this name or path, once it rests on the screen; waits up to 10 s. What lies
+//                      over it takes the tap: on the map, "calm" comes before
 //   tap X Y            the same at a place, in parts of the screen from the lower left: tap 0.5 0.1
 //   hold …             the same, but releases after a while
 //   dismiss NAME       taps it again and again until it is gone, such as a talk
@@ -80,9 +81,9 @@ private:
         int pictures = 0;
         double drawnAt = 0, busyUntil = 0;
         std::optional<engine::Vec2> tapped;
-        bool isOver = false;  // for today, or for want of stars
-    } story;                  // that it follows
-    std::string complaint;
+        bool isOver = false;                  // for today, or for want of stars
+    } story;                                  // that it follows
+    std::string complaint, takenTap;          // takenTap: by what lay over the thing that was to have it
     std::unique_ptr<Script> level, clearing;  // on the way through it, and what has to go before that
     Pace pace;
 };

@@ -1,6 +1,7 @@
 #include "game/app/Script.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/levelplay/LevelFlows.h"
 
 namespace app {
 
@@ -14,6 +15,15 @@ TEST(ScriptTest, WhatNeverGoesEndsTheWayThroughALevel) {
     for (; frames < 4000 && script.BeforeFrame(); ++frames) game.Frames(1);
     EXPECT_LT(frames, 4000);
     EXPECT_TRUE(script.Complaint().contains("'advance 1' got stuck")) << script.Complaint();
+}
+
+TEST(ScriptTest, AComplaintTellsWhatHasTakenTheLastTap) {
+    features::TestGame game;
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    auto script = Script::Read("until LevelStartView\nwait 1\ntap MainMapButtonsView(Clone)/Play\nuntil GameView");
+    while (script.BeforeFrame()) game.Frames(1);
+    EXPECT_TRUE(script.Complaint().contains("The last tap, on 'Play', was taken by")) << script.Complaint();
 }
 
 }  // namespace app

@@ -1,7 +1,7 @@
 #pragma once
 
 // Lives gate level play: an attempt that was played and failed costs one. They come back with time, up to a maximum;
-// unlimited lives are a time in which failing costs nothing.
+// unlimited lives are a time in which failing costs nothing. Some older names call them infinite.
 //
 //     if (lives.IsOutOfLives() && !lives.HasUnlimitedLives()) …         // show LivesViews.h in place of the level
 //     inventory.Add("UnlimitedLives", 3600, "Gift");                    // an hour of them; "ExtraLives" fills them up

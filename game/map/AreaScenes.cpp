@@ -269,7 +269,8 @@ bool MapAreaSceneController::IsLoading(float* minProgress) const {
     bool isLoading = false;
     for (auto& scene : scenes) {
         if (scene->isVisible && scene->IsLoaded())
-            isLoading |= std::ranges::any_of(scene->Pictures(), [](auto& one) { return one && IsPictureAway(*one); });
+            isLoading |= std::ranges::any_of(scene->Pictures(),
+                                             [](auto& one) { return one && (IsPictureAway(*one) || one->isArriving); });
         if (!scene->isVisible || scene->IsLoaded() || !needs.downloader.IsAreaDownloaded(scene->Info.assetBundleId))
             continue;
         isLoading = true;

@@ -85,7 +85,11 @@ struct Baker {
                            const std::string& view) {
         const auto text = bundle.ReadFile(view, ".view");
         const Json written = text ? engine::ReadOutline(*text, view) : Json();
-        for (auto* prop : area.GetObject().FindAllBelow<MapProp>(engine::Inactive::Include))
+        for (auto* prop : area.GetObject().FindAllBelow<MapProp>(engine::Inactive::Include)) {
+            if (!prop->Variations().empty() && !prop->DefaultVariation())
+                foundation::Log::Error(
+                    "Map", "{}/{}.view:{}: '{}' has no look with id={}, which is shown until one is chosen", id, view,
+                    WrittenAs(written, prop->GetObject()).Line(), IdOf(*prop), prop->defaultVariationID);
             for (auto& look : prop->Variations()) {
                 const auto* first = prop->GetVariation(look->id);
                 if (look->id >= 0 && first == look.Get()) continue;
@@ -94,6 +98,7 @@ struct Baker {
                     WrittenAs(written, look->GetObject()).Line(), look->Name(), IdOf(*prop),
                     look->id < 0 ? "" : fmt::format(": {} is that of '{}'", look->id, first->Name()));
             }
+        }
     }
 
     // Its part of the scene; none for what its kind has made.

@@ -119,9 +119,10 @@ bool MapTileRenderer::IsSeen(Place place) const {
 }
 
 bool MapTileRenderer::IsComplete() const {
-    return std::ranges::none_of(tiles, [this](auto& one) {
+    const auto isComing = [](const engine::Texture& one) { return IsPictureAway(one) || one.isArriving; };
+    return std::ranges::none_of(tiles, [&](auto& one) {
         auto& [place, tile] = one;
-        return IsSeen(place) && (tile.request || (tile.material && IsPictureAway(*tile.material->texture)));
+        return IsSeen(place) && (tile.request || (tile.material && isComing(*tile.material->texture)));
     });
 }
 

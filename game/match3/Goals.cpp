@@ -6,6 +6,9 @@
 
 namespace match3 {
 
+// Three questions about a piece. IsGoal: does the level want its kind at all, in whatever colour? DoesEntityContributeTowardsGoal:
+// would it count now, for a goal that is still open? IsGoalPiece: would it, or what it makes or recolours?
+
 void CollectGoal::SetGoal(int value) {
     if (std::exchange(goal, value) == value) return;
     GoalChanged.Raise(*this);

@@ -133,18 +133,20 @@ void Faults::CheckPiece(const std::string& id, const std::string& json, const st
 }
 
 void Faults::CheckElements(const Level& level) {
+    std::set<std::string> unknown;  // one word about each is enough
     for (const Level::Element& element : level.elements) {
         const Json json = element.json.empty() ? Json() : Json::Parse(element.json);
         const Json& position = json["BoardPosition"];
         const Point at(static_cast<int>(position["x"].Int()), static_cast<int>(position["y"].Int()));
         const std::string place = PlaceOf(at);
         if (element.id == "Cell") cells.emplace(at.x, at.y);
+        if (!database.FindTemplate(element.id) && !unknown.insert(element.id).second) continue;
         const size_t before = lines.size();
         CheckPiece(element.id, element.json, place);
         if (lines.size() > before) continue;
         const auto piece = EntityType{element.id, element.json}.GetDeserializedEntity();
-        for (const std::string& unknown : piece ? database.UnknownPieces(*piece) : std::vector<std::string>())
-            Add("{}: there is no piece '{}'", place, unknown);
+        for (const std::string& named : piece ? database.UnknownPieces(*piece) : std::vector<std::string>())
+            Add("{}: there is no piece '{}'", place, named);
         if (element.id != "Cell" && !database.FindTemplate(element.id)->HasComponent<CellElement>())
             Add("{}: {} can't lie in a cell: it needs a CellElement", place, element.id);
         CheckSize(element, piece.get(), at, place);

@@ -266,20 +266,44 @@ Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
                         {"questions", questions}};
 }
 
+// What its name and its first line say, and its picture in the list.
+void CheckHead(const MapTask& task, const std::string& id, const std::string& file, Bundle& day, const Baker& baker) {
+    const auto tell = [&](const std::string& what) { Log::Error("Story", "{}:1: {}", file, what); };
+    if (baker.effects.contains(id))
+        tell(fmt::format("another task has the id '{}', by which players keep it: give this file another name", id));
+    if (!baker.maps.stages.contains(task.mapID)) tell(fmt::format("there is no map '{}'", task.mapID));
+    if (task.actionType == TaskType::Intro || !file.starts_with("Story_Main_")) return;
+    if (task.title.empty()) tell("it has no title: task \"Mend the bench\"");
+    if (task.starsRequired < 0) tell("it can't cost less than nothing");
+    const std::string picture = "Story/Tasks/" + task.FileName.substr(task.FileName.find('-') + 1);
+    if (!day.Contains(picture) && !engine::Resources::ReadFile(picture, ".texture"))
+        tell(fmt::format("there is no picture '{}'", picture));
+}
+
 std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, Baker& baker) {
     Needs needs{bundle};
     std::vector<std::pair<FlowchartBox, ITaskInfo>> tasks;
     std::map<std::string, std::optional<bool>> requiresNextDay;
     for (auto& path : bundle.List()) {
+        const std::string name = path.substr(path.rfind('/') + 1);
+        const std::string file = fmt::format("Story_{}_{:02}/{}.task", chapter.StorylineId, chapter.Chapter, name);
         const auto text = bundle.ReadFile(path, ".task");
+        if (!text && name == path)  // a day's other files lie in folders
+            Log::Error("Story", "{}:1: there is something of this name, but it does not end with .task", file);
         if (!text) continue;
         auto* asset = dynamic_cast<Template*>(bundle.AssetSource::Load(TypeOf<Template>, path));
         if (!asset) continue;  // the log says why
         auto& task = *asset->Root().Get<MapTask>();
-        const std::string name = path.substr(path.rfind('/') + 1);
         task.FileName = name;
         const bool isIntro = task.actionType == TaskType::Intro;
-        tasks.push_back({BoxOf(name),
+        FlowchartBox box;
+        try {
+            box = BoxOf(name);
+        } catch (const std::invalid_argument& error) {
+            Log::Error("Story", "{}:1: {}", file, error.what());
+            continue;
+        }
+        tasks.push_back({box,
                          {.ID = task.id.empty() ? fmt::format("{}/{}/{}", chapter.StorylineId, chapter.Chapter,
                                                               name.substr(name.find('-') + 1))
                                                 : task.id,
@@ -293,15 +317,9 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         requiresNextDay[tasks.back().second.ID] = task.requiresNextDay;
         const Json written = ReadTask(*text, name);
         AddNeeds(written, needs.words, needs.assets);
-        const std::string file = fmt::format("Story_{}_{:02}/{}.task", chapter.StorylineId, chapter.Chapter, name);
+        CheckHead(task, tasks.back().second.ID, file, bundle, baker);
         CheckTask(task, written, file, baker, bundle);
         AddSpeakers(task, baker, needs);
-        if (!baker.maps.stages.contains(task.mapID))
-            Log::Error("Story", "{}:1: there is no map '{}'", file, task.mapID);
-        const std::string picture = "Story/Tasks/" + name.substr(name.find('-') + 1);  // in the list
-        if (!isIntro && chapter.StorylineId == StorylineDatabase::Main && !bundle.Contains(picture) &&
-            !engine::Resources::ReadFile(picture, ".texture"))
-            Log::Error("Story", "{}:1: there is no picture '{}'", file, picture);
         AddWhatIsNamed(task, baker, needs);
         baker.effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, baker);
         for (auto* action : task.GetActions())

@@ -48,9 +48,10 @@ TEST(ReleaseTest, ADayOpensWithItsDateAndStaysOpen) {
 
     OpenDays(game, 9);
     EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), 9);
-    EXPECT_EQ(chapters.GetMaxAvailableChapter("Main"), 6);  // so many there are
+    const int last = main.ChapterCount();
+    EXPECT_EQ(chapters.GetMaxAvailableChapter("Main"), last);
     EXPECT_EQ(main.GetActiveTasks().size(), 1);
-    FinishDay(main, 6);
+    FinishDay(main, last);
     EXPECT_EQ(WordsBetweenDays(main), "Good night! A new day is coming.");
 
     game.Seconds(61);
@@ -89,7 +90,7 @@ TEST(ReleaseTest, ThereAreEnoughStarsForAllDays) {
     int stars = 0;
     for (auto& task : game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>()->tasks)
         if (task.StorylineId == StorylineDatabase::Main) stars += task.StarsRequired;
-    EXPECT_LE(stars, std::ssize(engine::Resources::List("Levels")));
+    EXPECT_LE(stars, std::ssize(engine::Resources::List("Levels"))) << "a new day needs new levels";
 }
 
 // Three days are there at once. Whoever has spent the stars of all days before the next one finds it open.
@@ -97,12 +98,17 @@ TEST(ReleaseTest, WhoWinsTwoLevelsADayNeverWaitsForADate) {
     TestGame game;
     const auto tasks = game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>();
     const Json schedule = Json::Parse(*engine::Resources::ReadFile("Schedule/schedule", ".json"));
+    std::map<int64_t, std::string> opens;  // each later day, and when
+    for (auto& [name, event] : schedule.Entries())
+        if (event["type"].Text() == "vistel-release")
+            opens[event["meta"]["MaxChapterForStories"].Items().front()["MaxAvailableChapter"].Int()] =
+                event["start"].Text();
+    ASSERT_GE(opens.size(), 3u);
     int stars = 0, next = 1;
-    for (const char* later : {"DayFour", "DayFive", "DaySix"}) {
-        const Json& event = schedule[later];
-        for (; next < event["meta"]["MaxChapterForStories"].Items().front()["MaxAvailableChapter"].Int(); ++next)
+    for (auto& [day, start] : opens) {
+        for (; next < day; ++next)
             for (auto* task : tasks->GetTasksInChapter({StorylineDatabase::Main, next})) stars += task->StarsRequired;
-        EXPECT_LE(std::stoi(event["start"].Text()) * 2, stars) << later;
+        EXPECT_LE(std::stoi(start) * 2, stars) << "day " << day;
     }
 }
 

@@ -16,7 +16,7 @@ struct Line {
     std::string speaker, pose, text, listener, listenerPose;
 };
 std::optional<Line> ReadLine(std::string_view line) {
-    const size_t colon = line.find(": ");
+    const size_t colon = line.find(':');
     if (colon == line.npos || !isupper(static_cast<unsigned char>(line[0]))) return std::nullopt;
     std::istringstream who{std::string(line.substr(0, colon))};
     Line read;
@@ -31,7 +31,7 @@ std::optional<Line> ReadLine(std::string_view line) {
         more = read.listener.empty() ? "nobody" : "";
     }
     if (!more.empty() || who >> more || line.substr(0, colon).contains('=')) return std::nullopt;
-    read.text = line.substr(colon + 2);
+    read.text = line.substr(std::min(line.find_first_not_of(" \t", colon + 1), line.size()));
     read.text.erase(read.text.find_last_not_of(" \t\r") + 1);
     return read;
 }
@@ -51,7 +51,8 @@ std::string ActionClass(const std::string& word) {
     for (auto* one : Type::Implementing(TypeOf<MapAction>))
         if (one->Find("Component") && one->Name().starts_with("MapAction"))
             known += fmt::format(" {}", one->Name().substr(9));
-    const std::string fault = fmt::format("there is no action '{}'; there are:{}", word, known);
+    const std::string fault =
+        fmt::format("there is no action '{}', nor a colon after a name; there are:{}", word, known);
     if (!engine::AssetSource::PassesOver(fault)) throw std::invalid_argument(fault);
     return "MapAction" + word;  // the task leaves it out
 }

@@ -17,7 +17,7 @@ task "Mend the bench" stars=2 map=Woods
 Count name=walk frames=3 dontWait
 Odrin: I used to read here: every evening.
     Pemmet happy: "Room for two!"    # he sits down
-Pemmet to Odrin: Who sat on #2?
+Pemmet to Odrin:Who sat on #2?
 Juno sad to Odrin happy: Who fell?
 MultiTap prompt="Where is it?"
     Tap by=Barrow isCorrect "Odrin sad: My hat!"
@@ -53,7 +53,8 @@ TEST(TaskText, WhatIsWrongIsNamedWithItsLine) {
     for (auto& [text, message] : std::vector<std::pair<std::string, std::string>>{
              {"", "T.task:1: the task is empty"},
              {"Odrin: Hello!", "T.task:1: a task begins with: task \"Its title\""},
-             {"task \"A\"\nJump high=1", "T.task:2: there is no action 'Jump'; there are: Wait "},
+             {"task \"A\"\nJump high=1",
+              "T.task:2: there is no action 'Jump', nor a colon after a name; there are: Wait "},
              {"task \"A\" star=2",
               "T.task:1: MapTask has no field 'star'; it has: id, title, actionType, stars, map, "},
              {"task \"A\"\n\nCount frames=many", "T.task:3: "},

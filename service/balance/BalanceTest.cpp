@@ -16,6 +16,7 @@ TEST(BalanceTest, WhoNeverPaysLivesWellAndByMoreThanOneThing) {
     const auto outcome = Measured().Play(AllKinds().front(), 40);
     const Flows& coins = outcome.in[static_cast<size_t>(Good::Coins)];
     for (auto& [source, byWeek] : coins) EXPECT_LE(Sum(byWeek), Sum(coins) / 2) << source;
+    ASSERT_TRUE(outcome.storyFinished.contains(6)) << "nobody finishes the story within sixty days";
     EXPECT_GE(outcome.storyFinished.at(6), 31) << "the story is over in its first month";
     EXPECT_LE(outcome.storyFinished.at(6), 40);
     for (auto& [day, left] : outcome.coinsAfterDay) {

@@ -33,7 +33,7 @@ TEST(CalendarTest, ThePageIsUpToDate) {
     const auto days =
         LiveThrough(Schedule(PackagedFiles("Schedule/schedule")), PackagedTable(), engine::DateTime(2026, 12, 20), 60);
     EXPECT_TRUE(engine::Files::Read("docs/calendar.md").value_or("").contains(CalendarPage(days)))
-        << "What is on has changed: build/dev/calendar >docs/calendar.md";
+        << "What is on has changed: cmake --build build/dev --target calendar && build/dev/calendar >docs/calendar.md";
 }
 
 }  // namespace service

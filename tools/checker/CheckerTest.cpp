@@ -322,6 +322,9 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     for (auto& [line, message] : lines) task += line + "\n";
     Author("bundles/Story_Main_01/1-Well.task", task);
     Author("bundles/Story_Main_01/2-Party.task", "task \"Have a party\"\nPlace who=Eve by=Well\n");
+    Author("bundles/Story_Main_01/3_Nap.task", "task \"Take a nap\"\n");
+    Author("bundles/Story_Main_01/4-Late.txt", "task \"Stay up late\"\n");
+    Author("bundles/Story_Main_01/5-Party.task", "task stars=-1\n");
     Author("bundles/Story_Wish_01/1a-Gold.task", "task \"Gold\" requiresNextDay=false\n");
     Author("bundles/Story_Wish_01/1b-Luck.task", "task \"Luck\"\n");
     const std::string said = PackStory();
@@ -329,7 +332,13 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
                 HasSubstr("ContentManifest/People.view:4: there is no figure 'Figures/Ida'; who is new on the map has "
                           "a bundle with his figure, and names it: TemplateCharacter=Ida"));
     EXPECT_THAT(said, HasSubstr("Yard.view:8: 'New' of 'Ruin' needs an id of its own: 0 is that of 'Old'"));
+    EXPECT_THAT(said, HasSubstr("Top.view:4: 'Balloon' has no look with id=0, which is shown until one is chosen"));
     EXPECT_THAT(said, Not(HasSubstr("2-Party.task:2:")));
+    EXPECT_THAT(said, HasSubstr("3_Nap.task:1: a task's file is named after its place, such as 2-Gate.task"));
+    EXPECT_THAT(said, HasSubstr("4-Late.task:1: there is something of this name, but it does not end with .task"));
+    EXPECT_THAT(said, HasSubstr("5-Party.task:1: another task has the id 'Main/1/Party'"));
+    EXPECT_THAT(said, HasSubstr("5-Party.task:1: it has no title"));
+    EXPECT_THAT(said, HasSubstr("5-Party.task:1: it can't cost less than nothing"));
     EXPECT_THAT(said, Not(HasSubstr("'Bea'")));
     EXPECT_THAT(said, HasSubstr("Hill_Top/Scenes/Top.view:3: there is no picture 'Oka'"));
     EXPECT_THAT(said, Not(HasSubstr("'Oak'")));
@@ -350,6 +359,7 @@ TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {
     EXPECT_THAT(Pack(), HasSubstr("differs only in case from"));
     Files::Delete(folder + "/assets/resources/items");
     Author("resources/Items/Star.json", "{}");
+    Author("resources/Items/Star.json", "\xEF\xBB\xBF{}");  // as some editors begin a text
     EXPECT_EQ(Pack(), "");
     Files::Delete(folder + "/assets/resources/Items/Coin.json");
     EXPECT_EQ(Pack(), "");

@@ -305,7 +305,8 @@ void PackCutouts(const Look& look, const CutoutSources& sources, const fs::path&
 
     for (auto& name : IconNames(scenes)) {
         const auto found = std::ranges::find(files, name, [](auto& file) { return file.stem().string(); });
-        if (found == files.end()) Fail(PlaceIn(scenes, "icon=" + name) + ": there is no picture for the icon '" + name + "'");
+        if (found == files.end())
+            Fail(PlaceIn(scenes, "icon=" + name) + ": there is no picture for the icon '" + name + "'");
         const Cutout& cutout = cutouts[found - files.begin()];
         const double smaller = static_cast<double>(iconSide) / std::max(cutout.picture.width, cutout.picture.height);
         const Cutout small = MakeCutout(DrawPicture(look, *found, smaller), *found);

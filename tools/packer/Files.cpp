@@ -11,7 +11,9 @@ void Fail(const std::string& message) { throw std::runtime_error(message); }
 std::string Read(const fs::path& file) {
     std::ifstream stream(file, std::ios::binary);
     if (!stream) Fail(file.string() + ": can't be read");
-    return {std::istreambuf_iterator<char>(stream), {}};
+    std::string bytes{std::istreambuf_iterator<char>(stream), {}};
+    if (bytes.starts_with("\xEF\xBB\xBF")) bytes.erase(0, 3);  // so some editors begin a text
+    return bytes;
 }
 
 void Write(const fs::path& file, std::string_view bytes) {

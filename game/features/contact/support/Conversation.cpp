@@ -1,12 +1,10 @@
 #include "game/features/contact/support/Conversation.h"
 
-#include <regex>
-
 #include "engine/assets/Resources.h"
-#include "engine/base/Files.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
 #include "game/features/contact/support/Pictures.h"
+#include "game/features/contact/support/Rows.h"
 #include "game/foundation/Dates.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
@@ -16,110 +14,6 @@
 namespace features::support {
 
 using engine::Texture;
-
-// ---- Rows ----
-
-void MessageRenderer::Created() { plainHeight = ui::GetElementSize(GetObject()).y; }
-
-void MessageRenderer::Render(const std::string& words, const std::string& date, bool isTranslated) {
-    dateLabel->SetText(date);
-    if (translation) translation->SetActive(isTranslated);
-    if (messageLabel->text == words) return;
-    messageLabel->SetText(words);
-    views::FitRowToWords(GetObject(), *messageLabel, plainHeight);
-    const bool isAlone = date.empty() && !isTranslated;  // then it stands in the middle
-    if (isAlone) messageLabel->GetTransform().SetLocalPosition({0, 2, messageLabel->GetTransform().LocalPosition().z});
-}
-
-// Of many gifts in the row the numbers become smaller, too.
-static void KeepNumbersApart(const economy::RewardGrid& gifts) {
-    const auto& slots = gifts.GetSlotItems();
-    if (slots.size() < 2) return;
-    const auto placeOf = [&](size_t slot) { return slots[slot].RewardItem->GetTransform().LocalPosition().x; };
-    const float part = std::min(1.f, (placeOf(1) - placeOf(0)) / gifts.itemArea->Element().Size().y);
-    for (auto& slot : slots) {
-        auto& number = *slot.RewardItem->label->Element();
-        number.SetSizeAndDoLayout(number.Size() * part);
-    }
-}
-
-void MessageAttachmentRenderer::Render(const InventoryService& inventory,
-                                       const std::vector<backend::Attachment>& attachments) {
-    std::vector<ItemAmount> items;  // others are nothing that one can see, such as some levels
-    for (auto& one : attachments)
-        if (inventory.CanGive({one.Name, one.Amount})) items.push_back({one.Name, one.Amount});
-    const bool isClaimed = !Contains(attachments, false, &backend::Attachment::Claimed);
-    if (gifts->GetSlotItems().empty()) {
-        gifts->Initialize(inventory, items, true);
-        KeepNumbersApart(*gifts);
-    }
-    checkmark->SetActive(isClaimed);
-    gift->SetActive(!isClaimed);
-    if (items.empty())  // it has the row for itself
-        for (auto& mark : {checkmark, gift})
-            mark->transform.SetLocalPosition({0, mark->transform.LocalPosition().y, 0});
-}
-
-void ImageMessageRenderer::Render(backend::UrlCacher cacher, const std::string& wanted, const std::string& date) {
-    dateLabel->SetText(date);
-    const bool isNew = std::exchange(url, wanted) != wanted;
-    if (!isNew && (image || !loading.IsTerminated())) return;  // else it is tried again
-    imageQuad->GetObject().SetActive(false);
-    loadingIndicator->SetActive(true);
-    loading.Start(Load(std::move(cacher)));
-}
-
-Routine<> ImageMessageRenderer::Load(backend::UrlCacher cacher) {
-    constexpr int largestSide = 4096;
-    image.reset();  // of another letter
-    if (const auto own = engine::Files::Read(url))
-        image = Texture::Decode(*own);
-    else if (co_await cacher.Cache(url))
-        image = cacher.LoadTextureFromCache(url, largestSide);
-    if (!image) co_return;  // it turns for as long as the row is there
-    loadingIndicator->SetActive(false);
-    imageQuad->GetObject().SetActive(true);
-    imageQuad->SetTexture(*image);
-}
-
-void BackupMessageRenderer::Render(const std::string& state) const {
-    using backend::Backup;
-    pendingPivot->SetActive(state == Backup::PENDING);
-    appliedPivot->SetActive(state == Backup::APPLIED);
-    dismissedPivot->SetActive(state == Backup::DISMISSED);
-}
-
-// ---- Links ----
-
-std::vector<std::string> LinksIn(const std::string& text) {
-    // An address with its beginning, or what looks like one.
-    static const std::regex form(R"(https?://[-\w@:%.+~#?&/=]+|([-\w]+\.)+[a-z]{2,6}\b[-\w@:%.+~#?&/=]*)",
-                                 std::regex::optimize);
-    constexpr size_t longest = 2000;  // the search takes a step of the stack for each letter
-    std::string plain = text;         // other languages have no blanks around an address
-    std::ranges::replace_if(plain, [](unsigned char c) { return c >= 128; }, ' ');
-    std::vector<std::string> links;
-    std::istringstream words(plain);
-    for (std::string word; words >> word;) {
-        if (word.size() > longest) continue;
-        for (std::sregex_iterator found(word.begin(), word.end(), form), end; found != end; ++found) {
-            std::string link = found->str();
-            while (link.ends_with('.') || link.ends_with('?')) link.pop_back();  // of the sentence
-            if (link.starts_with("http://")) link = std::regex_replace(link, std::regex("http://"), "https://");
-            links.push_back(link.starts_with("https://") ? link : "https://" + link);
-        }
-    }
-    return links;
-}
-
-// What it begins with goes everywhere, also from an address within it.
-std::string ShortName(std::string url) {
-    for (std::string_view part : {"http://", "https://", "www."})
-        if (url.starts_with(part))
-            for (size_t at; (at = url.find(part)) != url.npos;) url.erase(at, part.size());
-    constexpr int mostCharacters = 60;
-    return foundation::Shortened(url, mostCharacters);
-}
 
 // ---- The talk ----
 
@@ -276,7 +170,7 @@ static Handle<engine::Template> Look(const std::string& name) {
 void Conversation::Render() {
     if (!view) return;
     const auto gap = [](const char* id) { return views::ListRow{id, Look("Gap"), [](Object&, int) {}}; };
-    std::vector<views::ListRow> rows{gap("top")};  // the first row and the last one keep clear of the wood
+    Rows rows{gap("top")};  // the first row and the last one keep clear of the wood
     const std::string name = support.UserName();
     const std::string greeting =
         name.empty() ? L::Get("Hello! How can I help you?") : L::Format("Hello, {0}! How can I help you?", name);
@@ -305,61 +199,83 @@ static std::string NameOf(const backend::FileAttachment& file) {
     return file.Name.empty() ? file.Url.substr(file.Url.rfind('/') + 1) : file.Name;
 }
 
+void Conversation::AddRow(Rows& rows, views::ListRow row, std::function<void()> press) {
+    presses[row.Id] = std::move(press);
+    rows.push_back(std::move(row));
+}
+
 // The words, and what came with them.
-void Conversation::AddRows(std::vector<views::ListRow>& rows, const Message& message) {
+void Conversation::AddRows(Rows& rows, const Message& message) {
     const bool isHis = !message.IsFromSupport();
     const bool isPicture = isHis && std::ranges::any_of(message.FileAttachments, &backend::FileAttachment::IsImage);
-    if (!isPicture && !message.Body.empty()) {
-        const std::string words = WordsOf(message);
-        const bool isTranslated = !message.BodyTranslated.empty();
-        rows.push_back({message.Id, Look(isHis ? "User" : "Support"),
-                        [=, this, id = message.Id, date = DateOf(message)](Object& row, int) {
-                            auto& bubble = *row.Get<MessageRenderer>();
-                            bubble.Render(words, date, isTranslated);
-                            languages.try_emplace(id, bubble.LanguageSwitched, [this] { SwitchLanguage(); });
-                        }});
-    }
-    auto gifts = message.Attachments;  // without those for a later version, and those of which nobody speaks
+    if (!isPicture && !message.Body.empty()) AddWords(rows, message);
+    AddGifts(rows, message);
+    for (size_t i = 0; i < message.FileAttachments.size(); ++i)
+        AddFile(rows, message, message.FileAttachments[i], fmt::format("{}/{}", message.Id, i));
+    if (message.Backup && !isHis)
+        AddRow(rows,
+               {message.Id + "/backup", Look("Backup"),
+                [state = message.Backup->State](Object& row, int) { row.Get<BackupMessageRenderer>()->Render(state); }},
+               [this] { Open(services.garden.Show()); });
+}
+
+void Conversation::AddWords(Rows& rows, const Message& message) {
+    const auto fill = [this, id = message.Id, words = WordsOf(message), date = DateOf(message),
+                       isTranslated = !message.BodyTranslated.empty()](Object& row, int) {
+        auto& bubble = *row.Get<MessageRenderer>();
+        bubble.Render(words, date, isTranslated);
+        languages.try_emplace(id, bubble.LanguageSwitched, [this] { SwitchLanguage(); });
+    };
+    AddRow(rows, {message.Id, Look(message.IsFromSupport() ? "Support" : "User"), fill},
+           [this, message] { FollowLinks(message); });
+}
+
+// Without those for a later version, and those of which nobody speaks.
+void Conversation::AddGifts(Rows& rows, const Message& message) {
+    auto gifts = message.Attachments;
     std::erase_if(gifts, [this](auto& gift) {
         return gift.Name == "AdsOff" || !(gift.Claimed || support.needs.gifts.Supports(gift.Name));
     });
-    if (!gifts.empty() && !message.HasPendingBackup())
-        rows.push_back({message.Id + "/gifts", Look("Gifts"), [this, gifts](Object& row, int) {
-                            row.Get<MessageAttachmentRenderer>()->Render(services.inventory, gifts);
-                        }});
-    for (size_t i = 0; i < message.FileAttachments.size(); ++i) {
-        const auto& file = message.FileAttachments[i];
-        const std::string id = fmt::format("{}/{}", message.Id, i);
-        if (file.IsImage())
-            rows.push_back({id, Look(isHis ? "OwnImage" : "Image"),
-                            [this, url = file.Url, date = DateOf(message)](Object& row, int) {
-                                row.Get<ImageMessageRenderer>()->Render(
-                                    services.caching.Create("UserSupportUrlCaching"), url, date);
-                            }});
-        else if (file.IsFile() && !isHis)
-            rows.push_back({id, Look(file.Type.starts_with("video/") ? "Film" : "File"),
-                            [name = NameOf(file)](Object& row, int) { row.FindBelow<ui::UILabel>()->SetText(name); }});
+    if (gifts.empty() || message.HasPendingBackup()) return;
+    const auto fill = [this, gifts](Object& row, int) {
+        row.Get<MessageAttachmentRenderer>()->Render(services.inventory, gifts);
+    };
+    AddRow(rows, {message.Id + "/gifts", Look("Gifts"), fill}, [this] { Open(TakeGifts()); });
+}
+
+void Conversation::AddFile(Rows& rows, const Message& message, const backend::FileAttachment& file,
+                           const std::string& id) {
+    const bool isHis = !message.IsFromSupport();
+    if (file.IsImage()) {
+        const auto fill = [this, url = file.Url, date = DateOf(message)](Object& row, int) {
+            row.Get<ImageMessageRenderer>()->Render(services.caching.Create("UserSupportUrlCaching"), url, date);
+        };
+        const bool isSent = !message.CreatedAt.empty();
+        AddRow(rows, {id, Look(isHis ? "OwnImage" : "Image"), fill}, [this, id, isSent, url = file.Url] {
+            if (auto* picture = view->itemList->Find(id)->Get<ImageMessageRenderer>()->GetTexture())
+                Open(ShowPicture(*picture));
+            else if (isSent)
+                engine::OpenAddress(url);
+        });
+    } else if (file.IsFile() && !isHis) {
+        const auto fill = [name = NameOf(file)](Object& row, int) { row.FindBelow<ui::UILabel>()->SetText(name); };
+        AddRow(rows, {id, Look(file.Type.starts_with("video/") ? "Film" : "File"), fill},
+               [url = file.Url] { engine::OpenAddress(url); });
     }
-    if (message.Backup && !isHis)
-        rows.push_back({message.Id + "/backup", Look("Backup"), [state = message.Backup->State](Object& row, int) {
-                            row.Get<BackupMessageRenderer>()->Render(state);
-                        }});
 }
 
 void Conversation::Press(const std::string& row) {
-    const size_t slash = row.find('/');
-    const std::string part = slash == row.npos ? "" : row.substr(slash + 1);
-    const auto message = std::ranges::find(support.messages, row.substr(0, slash), &Message::Id);
-    if (auto* picture = view->itemList->Find(row)->Get<ImageMessageRenderer>(); picture && picture->GetTexture())
-        return Open(ShowPicture(*picture->GetTexture()));
-    if (message == support.messages.end()) return;
-    if (part == "gifts") return Open(TakeGifts());
-    if (part == "backup") return Open(services.garden.Show());
-    if (!part.empty()) return engine::OpenAddress(message->FileAttachments.at(std::stoul(part)).Url);
-    auto links = LinksIn(WordsOf(*message));
-    if (links.empty()) links = LinksIn(message->Body);  // a translation may have lost them
+    const auto found = presses.find(row);
+    if (found == presses.end()) return;
+    const auto press = found->second;  // it may fill the list anew
+    press();
+}
+
+void Conversation::FollowLinks(const Message& message) {
+    auto links = LinksIn(WordsOf(message));
+    if (links.empty()) links = LinksIn(message.Body);  // a translation may have lost them
     if (!links.empty()) return Open(ShowLinks(std::move(links)));
-    if (!message->BodyTranslated.empty()) SwitchLanguage();
+    if (!message.BodyTranslated.empty()) SwitchLanguage();
 }
 
 Routine<> Conversation::TakeGifts() {

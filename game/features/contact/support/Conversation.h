@@ -3,60 +3,11 @@
 // The conversation on screen: a greeting, what both have written, what came with it, and a line to write in.
 
 #include "game/backend/UrlCache.h"
-#include "game/economy/RewardGrid.h"
 #include "game/features/contact/support/SavedGarden.h"
 #include "game/ui/InputFields.h"
 #include "game/views/ListWidget.h"
 
 namespace features::support {
-
-// ---- Its rows ----
-
-// Somebody's words, in a bubble as high as they are.
-class COMPONENT() REQUIRES(ui::UIElement) MessageRenderer : public engine::Component {
-public:
-    FIELD() Handle<ui::UILabel> messageLabel, dateLabel;
-    FIELD(0) Handle<Object> translation;  // there are words in two languages; a tap on it shows the others
-    BUTTON(SwitchLanguage) Event<> LanguageSwitched;
-    void Render(const std::string& words, const std::string& date, bool isTranslated = false);
-
-protected:
-    void Created() override;
-
-private:
-    float plainHeight = 0;  // with one line
-};
-
-class COMPONENT() MessageAttachmentRenderer : public engine::Component {
-public:
-    FIELD() Handle<RewardGrid> gifts;
-    FIELD() Handle<Object> checkmark, gift;  // he has them, or not yet
-    void Render(const InventoryService& inventory, const std::vector<backend::Attachment>& attachments);
-};
-
-class COMPONENT() ImageMessageRenderer : public engine::Component {
-public:
-    FIELD() Handle<ui::UITextureQuad> imageQuad;
-    FIELD() Handle<Object> loadingIndicator;
-    FIELD() Handle<ui::UILabel> dateLabel;
-    // Also a file of this phone.
-    void Render(backend::UrlCacher cacher, const std::string& url, const std::string& date);
-    engine::Texture* GetTexture() const { return image.get(); }
-
-private:
-    Routine<> Load(backend::UrlCacher cacher);
-    std::string url;
-    std::shared_ptr<engine::Texture> image;
-    Fiber loading;
-};
-
-class COMPONENT() BackupMessageRenderer : public engine::Component {
-public:
-    FIELD() Handle<Object> pendingPivot, appliedPivot, dismissedPivot;
-    void Render(const std::string& state) const;
-};
-
-// ---- Its views ----
 
 class COMPONENT() ConversationView : public views::UIView {
 public:
@@ -113,9 +64,15 @@ public:
 private:
     void Updated();
     void Render();
-    void AddRows(std::vector<views::ListRow>& rows, const Message& message);
+    using Rows = std::vector<views::ListRow>;
+    void AddRow(Rows& rows, views::ListRow row, std::function<void()> press);
+    void AddRows(Rows& rows, const Message& message);
+    void AddWords(Rows& rows, const Message& message);
+    void AddGifts(Rows& rows, const Message& message);
+    void AddFile(Rows& rows, const Message& message, const backend::FileAttachment& file, const std::string& id);
     void Reply();
     void Press(const std::string& row);
+    void FollowLinks(const Message& message);
     void Open(Routine<> dialog);  // one at a time
     Routine<> ShowThatItWaits() const;
     Routine<> Refresh();
@@ -137,11 +94,8 @@ private:
     Handle<ConversationView> view;
     bool isLoading = true;  // until the service was asked first
     Fiber waiting, refreshing, reading, dialog, telling;
-    std::map<std::string, On> languages;  // of the rows that can switch them
+    std::map<std::string, std::function<void()>> presses;  // what they do, by the ids of the rows
+    std::map<std::string, On> languages;                   // of the rows that can switch them
 };
-
-// Those in a text, as addresses that can be opened.
-std::vector<std::string> LinksIn(const std::string& text);
-std::string ShortName(std::string url);  // for a button
 
 }  // namespace features::support

@@ -8,8 +8,9 @@
 //     support.ClaimGifts(true);                                     // he sees the letters that bring them
 //
 //   Conversation.h   the talk on screen      Pictures.h      choosing one, and bringing it to the service
-//   Gifts.h          what gifts do           SavedGarden.h   an older progress that the team sends back
-//   MetaData.h       what goes along         SupportSystem.h how the player gets there, and hears of answers
+//   Rows.h           what its list shows     SavedGarden.h   an older progress that the team sends back
+//   Gifts.h          what gifts do           SupportSystem.h how the player gets there, and hears of answers
+//   MetaData.h       what goes along
 //
 // Gifts are his once the service has said so: it gives each once, on whatever phone he asks.
 

@@ -15,6 +15,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/WorldGame.h"
+#include "game/features/contact/support/Rows.h"
 #include "game/features/contact/support/SupportConsole.h"
 #include "game/features/contact/support/SupportSystem.h"
 #include "game/features/fair/merge-board/MergeBoardEvent.h"

@@ -42,7 +42,7 @@ TEST_F(DoubleStarsTest, ItsTimeAddsUpAndAnnouncesItselfOnce) {
     game.Get<InventoryService>().Add("DoubleStars", 3600, {});
     game.Seconds(1);
     EXPECT_EQ(timer->timeLeftLabel->text, "2h 29m");
-    game.Play("tap DoubleStarsCounterButton\nuntil DoubleStarsView\ntap continue\ngone DoubleStarsView");
+    game.Play("tap DoubleStarsCounterButton\nuntil DoubleStarsView\nleave DoubleStarsView");
     game.Play("tap DoubleStarsMapButton\nuntil DoubleStarsView\ntap play\nuntil LevelStartView");
 }
 

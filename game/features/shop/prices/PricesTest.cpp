@@ -16,7 +16,7 @@ TEST(PricesTest, EachOfferIsWorthMoreThanCoinsForTheSameMoneyAndNoLabelPromisesT
 
 TEST(PricesTest, ThePageIsUpToDate) {
     EXPECT_TRUE(engine::Files::Read("docs/prices.md").value_or("").contains(PricePage(AllThatIsSold())))
-        << "Prices have changed: build/dev/prices >docs/prices.md";
+        << "Prices have changed: cmake --build build/dev --target prices && build/dev/prices >docs/prices.md";
 }
 
 }  // namespace features::prices
