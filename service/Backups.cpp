@@ -145,7 +145,7 @@ void AddBackups(Service& service) {
     });
     service.ReadAhead(path, [&](Json question) {
         const auto turn = service.copies.Enter();  // ten kilobytes may unpack to half a second's work
-        if (!turn) throw Refusal(ReturnCode::UnexpectedError, "Many bring a copy just now");
+        if (!turn) throw Refusal(ReturnCode::UnexpectedError, "Many bring much just now");
         const PackedCopy copy(engine::FromBase64(question["userSettings"].Text()).value_or(""));
         question["level"] = copy.Level;
         return question;

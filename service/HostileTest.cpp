@@ -94,6 +94,8 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
              {"turns of events", FeaturesGet.path, Auth::Device, in("running", turns)},
              {"a long kind", FeaturesGet.path, Auth::Device,
               in("acceptedVersions", in(std::string(80'000, 'x').c_str(), 1))},
+             {"a phone of many words", CreateOrUpdateDevice.path, Auth::DeviceRegistration,
+              in("device", Json::Object{{"uid", "eve's phone"}, {"type", std::string(30'000, 'x')}})},
              profile("publicData", Deep(497)),
              profile("publicData", in("a", std::string(5000, 'x'))),
              profile("userName", std::string(200'000, 'x')),
@@ -150,8 +152,10 @@ TEST_F(HostileTest, WhoMakesTheServiceReadHoldsUpNobody) {
 
 // Nobody has looked yet who has signed them. Honest phones bring theirs another time.
 TEST_F(HostileTest, OfManyWhoBringWhatIsLongToReadFewWait) {
-    const WebQuestion copy{"POST", SaveProgressCopy.path, {}, "{}"}, crash{"POST", crashesPath, {}, "{}"};
-    for (auto& [queue, question] : {std::pair(&service->copies, copy), {&service->crashes, crash}}) {
+    const WebQuestion copy{"POST", SaveProgressCopy.path, {}, "{}"}, crash{"POST", crashesPath, {}, "{}"},
+        patch{"POST", UserSettingsPatch.path, {}, std::string(70'000, ' ') + "{}"};
+    for (auto& [queue, question] :
+         {std::pair(&service->copies, copy), {&service->crashes, crash}, {&service->longQuestions, patch}}) {
         auto before = queue->Enter();
         std::vector<std::future<WebAnswer>> answers;
         for (int i = 0; i < Queue::mostWaiting + 5; ++i)
@@ -168,10 +172,10 @@ TEST_F(HostileTest, OfManyWhoBringWhatIsLongToReadFewWait) {
         EXPECT_EQ(refused.size(), 5u) << question.path;
         for (auto& answer : refused) {
             const WebAnswer told = answer.get();
-            EXPECT_TRUE(told.status == 503 || told.body.contains("Many bring a copy")) << told.status << told.body;
+            EXPECT_TRUE(told.status == 503 || told.body.contains("Many bring much")) << told.status << told.body;
         }
         before.unlock();
-        for (auto& answer : answers) EXPECT_FALSE(answer.get().body.contains("Many bring a copy"));
+        for (auto& answer : answers) EXPECT_FALSE(answer.get().body.contains("Many bring much"));
     }
 }
 

@@ -185,6 +185,14 @@ static bool IsOrdinary(const Json& told) {
            code == ReturnCode::NotLatestVersion;
 }
 
+// A megabyte of brackets takes as long as a thousand usual questions.
+Json Service::ReadInTurn(std::string_view path, const std::string& text) {
+    const bool isLong = text.size() > static_cast<size_t>(Measure().kilobytes) << 10;
+    const auto turn = isLong ? longQuestions.Enter() : std::unique_lock<std::mutex>();
+    if (isLong && !turn) throw Refusal(ReturnCode::UnexpectedError, "Many bring much just now");
+    return ReadQuestion(path, text);
+}
+
 WebAnswer Service::Answer(const WebQuestion& question) {
     if (question.body.size() > mostBytesOfQuestion) return {413, {}, ""};
     const std::string_view path = std::string_view(question.path).substr(0, question.path.find('?'));
@@ -194,7 +202,7 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     if (call == calls.end()) return {404, {}, ""};
     Json body, told;
     try {
-        body = call->second.read(ReadQuestion(path, question.body));  // while others are answered
+        body = call->second.read(ReadInTurn(path, question.body));  // while others are answered
     } catch (const Refusal& refusal) {
         told = Refused(refusal.code, refusal.what());
     }

@@ -174,7 +174,7 @@ public:
     std::unique_ptr<ScheduleInForce> schedule;
     std::unique_ptr<Teams> teams;
     std::unique_ptr<Contests> contests;
-    Queue copies, crashes;  // that phones bring, and that are long to read
+    Queue longQuestions, copies, crashes;  // what takes long to read
 
 private:
     bool HasFree(uintmax_t bytes) const;
@@ -184,6 +184,7 @@ private:
         std::function<Json(Asked&, const Json& body)> answer;
         std::function<Json(Json)> read = [](Json question) { return question; };
     };
+    Json ReadInTurn(std::string_view path, const std::string& text);
     void LogRefusal(std::string_view path, const Json& told);
     Json AnswerCall(const Call& call, std::string_view endpoint, const engine::WebQuestion& question, const Json& body);
     void FindUser(Asked& asked) const;

@@ -618,6 +618,10 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
     service->leavesFree = std::numeric_limits<uintmax_t>::max();
     EXPECT_FALSE(write("b").WasSuccessful());
     EXPECT_FALSE(tom.Call(CreateProfile, {.UserName = "Tom"}).WasSuccessful()) << "anybody has a thousand new phones";
+    bob.LogIn("bob");
+    EXPECT_EQ(bob.user.Id, "") << "and a thousand accounts";
+    bob.LogIn("eve");
+    EXPECT_EQ(bob.user.Id, eve.user.Id);
     const auto grow = [&](size_t bytes) {
         const int version = ann.Call(UserSettingsGet).result.UserSettings->Version;
         return ann.Call(UserSettingsPatch,
@@ -738,6 +742,20 @@ TEST_F(ServiceTest, APhoneGoesOnInANewWorld) {
     service->file.Do("DELETE FROM record");
     EXPECT_EQ(phone.Call(GetProfile).code, ReturnCode::ProfileMissing);
     EXPECT_TRUE(phone.Call(CreateProfile, {.UserName = "Rose"}).WasSuccessful());
+}
+
+// He has forgotten $GARDEN_SETTINGS once: then his game has played with its own service.
+TEST_F(ServiceTest, APhoneThatAsksAnotherServiceForAWhileComesBackAsWhoItWas) {
+    const auto kept = std::make_shared<MemoryStorage>();
+    TestPhone(*service, "one", kept).Call(CreateProfile, {.UserName = "Rose"});
+    {
+        Service own(":memory:", "its own secret");
+        site.reset();
+        const auto instead = WebRequest::Serve(address, [&](auto& question) { return own.Answer(question); });
+        EXPECT_EQ(TestPhone(own, "one", kept).Call(GetProfile).code, ReturnCode::ProfileMissing);
+    }
+    Open();
+    EXPECT_EQ(TestPhone(*service, "one", kept).Call(GetProfile).result.Profile->UserName, "Rose");
 }
 
 TEST_F(ServiceTest, ItsClockOnlyGoesForward) {

@@ -81,9 +81,9 @@ private:
         int pictures = 0;
         double drawnAt = 0, busyUntil = 0;
         std::optional<engine::Vec2> tapped;
-        bool isOver = false;  // for today, or for want of stars
-    } story;                  // that it follows
-    std::string complaint, takenTap;  // takenTap: by what lay over the thing that was to have it
+        bool isOver = false;                  // for today, or for want of stars
+    } story;                                  // that it follows
+    std::string complaint, takenTap;          // takenTap: by what lay over the thing that was to have it
     std::unique_ptr<Script> level, clearing;  // on the way through it, and what has to go before that
     Pace pace;
 };

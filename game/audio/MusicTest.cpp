@@ -254,6 +254,26 @@ TEST_F(MusicTest, ScreensAndViewsBringTheirMusic) {
     EXPECT_EQ(go(map), "MapScreen");
 }
 
+TEST_F(MusicTest, TheTitleHasTheMapsMusicThatPlaysOnThere) {
+    SlowTransition transition;
+    foundation::FullScreenManager screens{transition};
+    views::UIViewManager manager;
+    views::UIController views{manager, screens};
+    database.fullScreenMusic.push_back(database.fullScreenMusic[1]);
+    database.fullScreenMusic.back().type = "SilentScreen";
+    ScreenMusic player{screens, views, settings, tracks, &database};
+    screens.PushInstantly(std::make_shared<testtypes::SilentScreen>());
+    Object& object = Object::Create("View");
+    views.ViewCreated.Raise(object.Add<views::UIView>());
+    EXPECT_EQ(tracks.Playing(), collections["MapScreen"].get());
+    const int heard = Sounds::NumOfAudioSourcesPlaying();
+    foundation::Fiber change(screens.Push(std::make_shared<testtypes::MapScreen>()));
+    for (int step = 0; step < 20; ++step) {
+        Wait(0.1f);
+        EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), heard) << "another one has begun, or this has ended";
+    }
+}
+
 TEST_F(MusicTest, TheGardenHasItsBirdsAndTheLevelIsStill) {
     SlowTransition transition;
     foundation::FullScreenManager screens{transition};

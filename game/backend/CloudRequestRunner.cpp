@@ -111,6 +111,7 @@ CloudRequestRunner::CloudRequestRunner(GwsCoreSetupData setup, ILocalStorage& st
       storage(storage),
       stored(storage, "CorvaneCloud", "PersistedStateKey"),
       state(stored.Load()) {
+    GoOnWithThisService();
     if (!state.DeviceUid.empty()) deviceUid = state.DeviceUid;
     deviceSecret = engine::Phone::Get().Unseal(state.SealedDeviceSecret).value_or("");
 }
@@ -167,6 +168,19 @@ Routine<ReplyStatus> CloudRequestRunner::Ask(CloudRequest& request) {
 }
 
 // ---- Who this phone is ----
+
+// Whoever asks another service for a while is still known to the first one when he comes back. A service is known by its secret:
+// its address may change.
+void CloudRequestRunner::GoOnWithThisService() {
+    const std::string service = engine::ToHex(engine::Sha256(setup.sharedGameSecret)).substr(0, 16);
+    if (state.Service == service) return;
+    const auto storedOf = [this](const std::string& one) {
+        return persistence::DeviceRecord<PersistedState>(storage, "CorvaneCloud", "PersistedStateKey" + one);
+    };
+    if (!state.Service.empty()) storedOf(state.Service).Save(state);
+    if (PersistedState known = storedOf(service).Load(); !known.Service.empty()) state = std::move(known);
+    state.Service = service;
+}
 
 // A service that was set up anew has never heard of its secret: then the uid does, and brings the next one. If the service
 // has given another secret to this uid, nobody can say whose that is.

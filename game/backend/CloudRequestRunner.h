@@ -63,6 +63,7 @@ private:
         KEY("ServerTimeReceived") int ServerTimeReceived = 0;
         KEY("SealedDeviceSecret") std::string SealedDeviceSecret;
         KEY("DeviceUid") std::string DeviceUid;  // in place of the phone's own, if that is no longer his
+        KEY("Service") std::string Service;      // that has told all this; earlier versions didn't note it
     };
     struct Turn {
         Priority priority;
@@ -74,6 +75,7 @@ private:
     void Release(const Turn& turn);
     Routine<ReplyStatus> Ask(CloudRequest& request);
     Routine<ReplyStatus> Attempt(CloudRequest& request);
+    void GoOnWithThisService();
     bool BecomeKnownAnew();  // true if it is another phone from now on
     Json MakeBody(const CloudRequest& request) const;
     Routine<> Transfer(Priority priority, std::shared_ptr<Exchange> exchange);

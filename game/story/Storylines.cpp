@@ -69,16 +69,17 @@ void ExtraStorylinesPersistableState::MergeFromOther(const ExtraStorylinesPersis
 
 // ---- StorylineProgression ----
 
-StorylineProgression::StorylineProgression(std::string storylineId, Services services)
+StorylineProgression::StorylineProgression(std::string storylineId, Services services, Record ownRecord)
     : StorylineId(std::move(storylineId)),
       IsStorylineActive([isMain = StorylineId == StorylineDatabase::Main] { return isMain; }),
       services(services),
+      ownRecord(std::move(ownRecord)),
       released(services.chapters.OnAvailableChaptersUpdated, [this] { CheckAndApplyChanges(); }) {
     LoadTasks();  // how far he is counts before all stories are there
 }
 
 StorylinePersistableState& StorylineProgression::State() const {
-    if (OwnState) return OwnState();
+    if (ownRecord) return ownRecord();
     if (StorylineId == StorylineDatabase::Main) return *services.settings.GetSettings<MainStorylinePersistableState>();
     return services.settings.GetSettings<ExtraStorylinesPersistableState>()->StorylineStates[StorylineId];
 }
@@ -302,8 +303,13 @@ StorylineProgressionCollection::StorylineProgressionCollection(StorylineProgress
 void StorylineProgressionCollection::BuildStorylines() {
     auto database = services.assets.LoadAsset<StorylineDatabase>();
     if (!database) return;
-    for (auto& id : database->GetStorylineIds())
-        if (!Find(id)) progressions.push_back(std::make_unique<StorylineProgression>(id, services));
+    for (auto& id : database->GetStorylineIds()) {
+        if (Find(id)) continue;
+        StorylineProgression::Record own;
+        for (auto& recordOf : OwnRecords)
+            if (auto record = recordOf(id)) own = std::move(record);
+        progressions.push_back(std::make_unique<StorylineProgression>(id, services, std::move(own)));
+    }
 }
 
 void StorylineProgressionCollection::InitializeStorylines() {

@@ -101,13 +101,13 @@ public:
         StoryEvents& events;
         IAvailableChapters& chapters;
     };
-    StorylineProgression(std::string storylineId, Services services);
+    using Record = std::function<StorylinePersistableState&()>;
+    // Where a feature keeps how far its own story is; none: with those of all others.
+    StorylineProgression(std::string storylineId, Services services, Record ownRecord = {});
 
     static constexpr int FirstPlayableChapter = 1;
     const std::string StorylineId;
     std::function<bool()> IsStorylineActive;  // may it be played now? Only the main one is, until a feature says so
-    // Where a feature keeps how far its own story is; none: with those of all others. Set before Initialize.
-    std::function<StorylinePersistableState&()> OwnState;
     Event<> Initialized;
     void Initialize();
 
@@ -166,6 +166,7 @@ private:
     float Progress(int more) const;
 
     const Services services;
+    const Record ownRecord;
     std::vector<const ITaskInfo*> tasks;
     int loadedChapter = 0;
     On released;
@@ -174,6 +175,10 @@ private:
 class StorylineProgressionCollection {
 public:
     explicit StorylineProgressionCollection(StorylineProgression::Services services);
+
+    // Filled while features are composed, before stories are built: each gives the record of a story that is its own, or none.
+    // The latest one counts.
+    std::vector<std::function<StorylineProgression::Record(const std::string& storylineId)>> OwnRecords;
 
     Event<> StorylinesInitialized;
     void BuildStorylines();  // those of the database that are not there yet

@@ -225,8 +225,12 @@ TEST_F(StorylinesTest, AFeatureMayKeepItsStoryItself) {
     released.chapters = 2;
     assets.Add<StorylineDatabase>().mainStorylineData.storylineId = "Main";
     StorylinePersistableState own{.CurrentChapter = 2};
-    StorylineProgression story("Main", {settings, assets, props, events, released});
-    story.OwnState = [&]() -> auto& { return own; };
+    StorylineProgressionCollection stories({settings, assets, props, events, released});
+    stories.OwnRecords.emplace_back([&](const std::string& id) {
+        return id == "Main" ? StorylineProgression::Record([&]() -> auto& { return own; }) : nullptr;
+    });
+    stories.BuildStorylines();
+    auto& story = stories.GetMainStorylineProgression();
     story.Initialize();
     EXPECT_EQ(story.Chapter(), (StorylineChapter{"Main", 2}));
     EXPECT_EQ(story.AllTasks(), story.TasksOf(2));

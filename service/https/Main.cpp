@@ -152,6 +152,7 @@ static void Serve(const std::string& folder, int port, const std::string& addres
     const auto world = service::OpenWorld(folder);
     if (const char* wish = getenv("GARDEN_TRAVEL")) world->letsTimePass = wish == std::string_view("1");
     world->leavesFree = uintmax_t{2} << 30;
+    world->file.Do("PRAGMA cache_size = -256000");  // kB of memory; else each question reads the same pages anew
     const sigset_t ends = HoldSignalsToEnd();
     service::HttpsServer server(*world, folder, port);
     if (!address.empty()) world->address = address;
