@@ -13,12 +13,10 @@ using engine::Application;
 
 constexpr size_t mostDelivered = 1000;  // a store forgets an order soon after it was confirmed
 
-PurchaseRecords::PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage,
-                                 std::function<bool()> canComeBack)
+PurchaseRecords::PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage)
     : settings(settings),
       storage(storage),
       player(PlayerHere(settings)),
-      canComeBack(std::move(canComeBack)),
       pending(storage, "PendingIAPPurchases" + player),
       failed(storage, "FailedIAPPurchases" + player),
       completed(storage, "CompletedIAPPurchases" + player),
@@ -53,7 +51,7 @@ static int64_t Now() { return engine::Clock::UtcMilliseconds() / 1000; }
 
 void PurchaseRecords::Assign(SerializablePurchase& purchase, const std::string& order) {
     purchase.OrderId = order;
-    if (canComeBack()) ordering.Change().ByOrder[order] = player;
+    ordering.Change().ByOrder[order] = player;
 }
 
 bool PurchaseRecords::IsAnothers(const std::string& order) const {

@@ -43,9 +43,7 @@ struct OrderingPlayers {
 
 class PurchaseRecords {
 public:
-    // What somebody has ordered who can come back to his progress here waits for him.
-    PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage,
-                    std::function<bool()> canComeBack);
+    PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage);
 
     // False once somebody else's progress has come; then the game begins anew.
     bool AreOfWhoIsHere() const { return player == PlayerHere(settings); }
@@ -100,7 +98,6 @@ private:
     const persistence::UserSettings& settings;
     ILocalStorage& storage;
     const std::string player;
-    const std::function<bool()> canComeBack;
     Kept<SerializablePurchases> pending, failed, completed;
     Kept<DeliveredOrders> delivered;
     Kept<OrderingPlayers> ordering;

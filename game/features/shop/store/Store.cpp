@@ -45,7 +45,7 @@ void PersistableState::MergeFromOther(const PersistableState& newest, const Pers
 Store::~Store() = default;
 
 Store::Store(Services services)
-    : records(services.settings, services.storage, [&progress = services.progress] { return progress.HasAccount(); }),
+    : records(services.settings, services.storage),
       user(services.settings),
       services(services),
       reports(std::make_unique<StoreReports>(services.analytics, products)),

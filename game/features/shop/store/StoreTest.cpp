@@ -340,20 +340,19 @@ TEST_F(StoreTest, WhoHasPaidForWhatNobodyKnowsOfGetsItWhenHeBuysIt) {
     }
 }
 
-// A guest whose garden was replaced by that of his account never comes back: then whoever buys the same gets it.
 TEST_F(StoreTest, WhatOnePlayerHasOrderedIsNotGivenToAnotherOneOnHisPhone) {
-    auto& settings = game.Get<persistence::UserSettings>();
-    for (const bool hasAccount : {true, false}) {
-        const std::string order = hasAccount ? "of Ann" : "of a guest";
-        PurchaseRecords his(settings, game.Get<ILocalStorage>(), [=] { return hasAccount; });
-        his.Begin({.IapIdentifier = "c1", .SessionId = "one"});
-        his.PaysLater("one", order);
-        game.Frames(2);
-        EXPECT_FALSE(his.IsAnothers(order));
-        settings.ReplaceByCloud({.UserId = "after " + order});
-        const PurchaseRecords next(settings, game.Get<ILocalStorage>(), [] { return true; });
-        EXPECT_EQ(next.IsAnothers(order), hasAccount);
-    }
+    const Json order = BuyAndPayLater();
+    game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = "bob"});
+    game.Away(62);
+    Begin();
+    game.Seconds(2);
+    engine::Plugin::ClearRecord();
+    Answer("cancelled");
+    const Fiber purchase(Buy(1));
+    game.Seconds(4);
+    EXPECT_EQ(Coins(), 0);
+    EXPECT_EQ(Payments(), 1) << "he is asked to pay";
+    EXPECT_FALSE(system->store.records.WasDelivered(TransactionData::Read(order).Id)) << "it waits for its owner";
 }
 
 // Both are one product of the store.
