@@ -53,16 +53,17 @@ void AddCounts(Service& service, const std::string& device, const Json& counts, 
                         std::clamp<int64_t>(count["eventCount"].Int(), 0, most));
 }
 
-// A whole day of all players is over at once. So each report takes along some more than it can bring, and nobody waits for long.
-void ForgetOldEvents(Service& service, double now) {
+// A whole day of all players is over at once. So each report takes along twice as much as it has brought, and nobody waits for
+// the rest.
+void ForgetOldEvents(Service& service, double now, int64_t brought) {
     constexpr double aMonth = 30 * oneDay;
-    constexpr int atOnce = 2000;
+    const int64_t most = 2 * brought;
     service.file.Do("DELETE FROM pool WHERE signature IN (SELECT signature FROM pool WHERE arrived < ? LIMIT ?)",
-                    now - aMonth, atOnce);
+                    now - aMonth, most);
     service.file.Do("DELETE FROM event WHERE rowid IN (SELECT rowid FROM event WHERE arrived < ? LIMIT ?)",
-                    now - aMonth, atOnce);
+                    now - aMonth, most);
     service.file.Do("DELETE FROM counted WHERE rowid IN (SELECT rowid FROM counted WHERE day < ? LIMIT ?)",
-                    OldestCounted(now), atOnce);
+                    OldestCounted(now), most);
 }
 
 }  // namespace
@@ -95,7 +96,7 @@ void AddEvents(Service& service) {
             for (const Json& event : std::as_const(body)["eventList"].Items())
                 service.file.Do("INSERT INTO event VALUES (?, ?, ?, ?, ?, ?)", device, event["eventName"].Text(),
                                 event["eventTimestamp"].Number(), event["sessionId"].Int(), event.Write(), now);
-            ForgetOldEvents(service, now);
+            ForgetOldEvents(service, now, service.file.Changes() - before);
             whole.Commit();
             return Told(NoError);
         });

@@ -94,6 +94,8 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
              {"turns of events", FeaturesGet.path, Auth::Device, in("running", turns)},
              {"a long kind", FeaturesGet.path, Auth::Device,
               in("acceptedVersions", in(std::string(80'000, 'x').c_str(), 1))},
+             {"a phone of many words", CreateOrUpdateDevice.path, Auth::DeviceRegistration,
+              in("device", Json::Object{{"uid", "eve's phone"}, {"type", std::string(30'000, 'x')}})},
              profile("publicData", Deep(497)),
              profile("publicData", in("a", std::string(5000, 'x'))),
              profile("userName", std::string(200'000, 'x')),

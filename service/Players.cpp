@@ -58,6 +58,9 @@ static void AddDevices(Service& service) {
     service.On(CreateOrUpdateDevice, [&](Asked& asked, const CreateOrUpdateDeviceParameters& wanted) {
         if (wanted.Device.Uid != asked.device)
             throw Refusal(ReturnCode::AuthenticatedDataNotAllowed, "A device can register only itself");
+        constexpr size_t mostBytes = 4000;
+        if (JsonSerializer::Encode(wanted.Device).size() > mostBytes)
+            throw Refusal(ReturnCode::ValidationError, "No device is so hard to describe");
         Device device = MeetDevice(service, asked);
         device.Info = wanted.Device;
         device.Record.PushEnabled = wanted.Device.PushEnabled;
@@ -112,7 +115,10 @@ static const std::string& SecretOn(Service& service, Device& device, const User&
 static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
                                       const CreateOrUpdateUserParameters& wanted) {
     const UserInformationDTO& info = wanted.User;
+    constexpr size_t longestName = 200;
     if (info.ExternalId.empty()) throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "Which account is this?");
+    if (std::max(info.ExternalId.size(), info.AccountType.size()) > longestName)
+        throw Refusal(ReturnCode::ValidationError, "No account is called so");
     const std::string name = info.AccountType + "/" + info.ExternalId;
     Account account = service.records.Get<Account>(name);
     const std::string token = engine::ToHex(engine::Sha256(info.AccessToken));
@@ -130,7 +136,10 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     if (isMove && !account.User.empty())
         throw Refusal(ReturnCode::ExternalIDMigrationConflict, "Both accounts have a user");
     if (isMove) account.User = asked.user;
-    if (account.User.empty()) account.User = service.NewId();
+    if (account.User.empty()) {
+        if (service.IsNearlyFull()) throw Refusal(ReturnCode::UnexpectedError, "The disk has no room for anybody new");
+        account.User = service.NewId();
+    }
 
     Device device = service.records.Get<Device>(asked.device);
     User user = service.records.Get<User>(account.User);
@@ -145,7 +154,7 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     }
     user.Record.Id = account.User;
     user.Record.ExternalId = info.ExternalId;
-    user.Record.DisplayName = info.DisplayName;
+    user.Record.DisplayName = engine::FirstCharacters(info.DisplayName, longestName);
     user.Record.AccountType = info.AccountType;
     user.Record.PushEnabled = info.PushEnabled.value_or(false);
     if (!Contains(user.Accounts, name)) user.Accounts.push_back(name);

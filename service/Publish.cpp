@@ -100,14 +100,18 @@ static Entries Manifest() {
     return entries;
 }
 
+void KeepContent(const std::string& folder) {
+    for (auto& bundle : Content())
+        if (const std::string place = folder + "/content/" + bundle.Filename; !Files::Exists(place))
+            Files::Write(place, Files::Read(PackagedFile(bundle)).value());
+}
+
 void Publish(const std::string& folder) {
     if (!Files::Exists(folder + "/world.db")) throw std::runtime_error("There is no world in " + folder);
     const std::string content = folder + "/content/";
     for (const char* half : {"*.new", "*.new.??????"})  // of one that was killed
         for (auto& file : Files::List(content, half)) Files::Delete(content + file);
-    for (auto& bundle : Content())
-        if (!Files::Exists(content + bundle.Filename))
-            Files::Write(content + bundle.Filename, Files::Read(PackagedFile(bundle)).value());
+    KeepContent(folder);
     PublishedContent published{.Version = platform::SystemInfo::GetVersionCode()};
     auto list = [&](const std::string& id, const Entries& entries, const std::string& mark = ".") {
         const std::string packed = content + id + ".new";

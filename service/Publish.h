@@ -21,5 +21,7 @@ struct PublishedContent {
 };
 
 void Publish(const std::string& folder);
+// Keeps the bundles that games of this build fetch, also if nobody publishes it: the next build doesn't bring them any more.
+void KeepContent(const std::string& folder);
 
 }  // namespace service

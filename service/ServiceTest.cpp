@@ -618,6 +618,10 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
     service->leavesFree = std::numeric_limits<uintmax_t>::max();
     EXPECT_FALSE(write("b").WasSuccessful());
     EXPECT_FALSE(tom.Call(CreateProfile, {.UserName = "Tom"}).WasSuccessful()) << "anybody has a thousand new phones";
+    bob.LogIn("bob");
+    EXPECT_EQ(bob.user.Id, "") << "and a thousand accounts";
+    bob.LogIn("eve");
+    EXPECT_EQ(bob.user.Id, eve.user.Id);
     const auto grow = [&](size_t bytes) {
         const int version = ann.Call(UserSettingsGet).result.UserSettings->Version;
         return ann.Call(UserSettingsPatch,

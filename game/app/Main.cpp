@@ -124,7 +124,7 @@ int main(int count, char** values) {
             } else if (option == "--scene")
                 scene = next();
             else if (option == "--level")
-                app::Boot_DI::TestedLevel = levelplay::ReadLevelFile(next());
+                levelplay::ReadLevelFile(app::Boot_DI::TestedLevel = next());  // one with faults is refused at once
             else if (option == "--help")
                 return fmt::print("{}", help.substr(1)), 0;
             else if (option == "--list-services")
@@ -147,7 +147,7 @@ int main(int count, char** values) {
             GlobalRandom::Seed(1);
         }
         const char* chosen = getenv("GARDEN_DATA");
-        if (app::Boot_DI::TestedLevel || (!window.visible && (!chosen || !*chosen))) temporary.emplace();
+        if (!app::Boot_DI::TestedLevel.empty() || (!window.visible && (!chosen || !*chosen))) temporary.emplace();
         const std::string data = Files::DataFolder();
         std::error_code error;
         std::filesystem::create_directories(data, error);

@@ -128,10 +128,10 @@ Routine<> Boot_DI::BootCompleted() {
 }
 
 Routine<> Boot_DI::StartGame() {
-    if (TestedLevel) {
+    if (!TestedLevel.empty()) {
         if (loadingView) loadingView->Close();
         const levelplay::CharacterOnTrial characters(container->Resolve<levelplay::RpgModel>());  // chosen on the board
-        co_await levelplay::TestLevelBoot::Logic(*TestedLevel, container->Resolve<levelplay::PlayLevelFactory>(),
+        co_await levelplay::TestLevelBoot::Logic(TestedLevel, container->Resolve<levelplay::PlayLevelFactory>(),
                                                  container->Resolve<views::IViewPresentation>());
         engine::Application::Quit();
         co_return;

@@ -12,10 +12,6 @@
 #include "game/home/HomeScreen.h"
 #include "game/views/LoadingView.h"
 
-namespace match3 {
-class Level;
-}
-
 namespace app {
 
 class COMPONENT() Boot_DI : public engine::Component {
@@ -23,8 +19,8 @@ public:
     // Rules of a tool or a test, after all others.
     static inline std::function<void(DIContainer&)> ApplyEditorConfiguration;
 
-    // Played in place of the game, until the player leaves it.
-    static inline std::shared_ptr<match3::Level> TestedLevel;
+    // The file of a level that is played in place of the game, until the player leaves it.
+    static inline std::string TestedLevel;
 
     static bool HasFailed() { return hasFailed; }  // the game quits because of an exception
 

@@ -94,6 +94,9 @@ public:
     Routine<bool> Synchronize();
     Routine<bool> SynchronizeAnew();  // with what his other devices have sent since the last time
     bool IsUnderWay() const { return isUnderWay; }
+    bool HasAccount() const {
+        return account.IsUserLoggedIn();
+    }                         // else nobody finds his progress once it has been replaced
     bool IsAnothers() const;  // the progress here, and not of who has logged in: he has yet to choose
 
 private:

@@ -44,9 +44,11 @@ Routine<> HeartButtonImpactAnimator::TakeFright() {
     auto& transform = GetTransform();
     const Vec3 rest = transform.LocalPosition();
     return FiberAnimation::Animate(animationDuration, [=, this, &transform](float part) {
-        transform.SetLocalPosition(rest + Vec3(movementXCurve.Evaluate(part), movementYCurve.Evaluate(part), 0));
+        transform.SetLocalPosition(
+            rest + Vec3(movementXCurve.Evaluate(part), movementYCurve.Evaluate(part), movementZCurve.Evaluate(part)));
         transform.SetLocalScale(scaleCurve.Evaluate(part));
-        transform.SetLocalAngles({0, 0, rotationZCurve.Evaluate(part)});
+        transform.SetLocalAngles(
+            {rotationXCurve.Evaluate(part), rotationYCurve.Evaluate(part), rotationZCurve.Evaluate(part)});
     });
 }
 

@@ -26,7 +26,10 @@ public:
     FIELD() float animationDuration = 0.5f;  // of the fright; its curves run from 0 to 1
     FIELD() Curve movementXCurve;
     FIELD() Curve movementYCurve;
+    FIELD() Curve movementZCurve;
     FIELD() Curve scaleCurve;
+    FIELD() Curve rotationXCurve;
+    FIELD() Curve rotationYCurve;
     FIELD() Curve rotationZCurve;
     FIELD() Handle<engine::ParticleSystem> particleEffectAtStart, particleEffectAtEnd;
     FIELD() float endDelay = 0;  // seconds in which the latter is seen

@@ -81,16 +81,17 @@ Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
     });
     extraMovesLabel->SetText(fmt::format("+{}", added));
     audio::Sounds::Play("ExtraMoves");
-    co_await FiberAnimation::Animate(0.3f, Curve::EaseInOut(), [&](float part) {  // with a hop
-        constexpr float height = 70;
-        item.transform.SetLocalScale(part);
-        item.transform.SetLocalPosition(start + Vec3(0, height * std::sin(std::numbers::pi_v<float> * part), 0));
-    });
-    co_await Wait{0.25f};
+    co_await FiberAnimation::Animate(
+        initialBounceAnimationDuration, Curve::EaseInOut(), [&](float part) {  // with a hop
+            const float height = initialBounceMovementHeight;
+            item.transform.SetLocalScale(part);
+            item.transform.SetLocalPosition(start + Vec3(0, height * std::sin(std::numbers::pi_v<float> * part), 0));
+        });
+    co_await Wait{waitTimeBetweenInitialBounceAndMovement};
     const Vec3 middle = item.transform.Position(), to = MovesLabelPosition(), bend(middle.x, to.y, middle.z);
-    co_await FiberAnimation::Animate(0.45f, flyCurve, [&](float part) {
+    co_await FiberAnimation::Animate(movementDuration, flyCurve, [&](float part) {
         item.transform.SetPosition(Bezier::CalculateBezierPoint(middle, to, bend, part));
-        item.transform.SetLocalScale(1 - part / 2);  // to the size of the number that it joins
+        item.transform.SetLocalScale(1 + (finalScale - 1) * part);
         extraMovesLabel->SetAlpha(std::clamp(4 - 4 * part, 0.0f, 1.0f));
     });
     item.SetActive(false);

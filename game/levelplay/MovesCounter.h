@@ -21,7 +21,13 @@ public:
     FIELD() float scaleMultiplier = 1.35f;
     FIELD() int movesLeftToAnimate = 5;
     FIELD() int movesLeftToAnimateWithLoopingAnimation = 3;
+    // How that one comes up with a hop, waits and flies, in seconds; it arrives as large as the number that it joins.
+    FIELD() float initialBounceAnimationDuration = 0.3f;
+    FIELD() float initialBounceMovementHeight = 70;
+    FIELD() float waitTimeBetweenInitialBounceAndMovement = 0.25f;
     FIELD() Curve flyCurve;
+    FIELD() float movementDuration = 0.45f;
+    FIELD() float finalScale = 0.5f;
     FIELD() float extraMovesAnimationDuration = 0.5f;
     FIELD() Handle<match3::SpawnedEffect> vignette;              // as the last moves begin
     FIELD() Handle<engine::ParticleSystem> particleSystem;       // for each of them

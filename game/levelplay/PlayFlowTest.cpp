@@ -1,4 +1,7 @@
+#include <filesystem>
+
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
@@ -794,10 +797,14 @@ TEST_F(PlayFlowTest, ALevelThatCantBeReadIsToldAndTheNextPressPlaysAgain) {
 }
 
 TEST_F(PlayFlowTest, ALevelOnTrialBeginsAgainUntilItIsLeftAndCostsNothing) {
-    const auto level = ReadLevelFile("assets/resources/Levels/004.json");
+    const std::string file = std::filesystem::temp_directory_path() / fmt::format("trial-{}.json", getpid());
+    OnExit deleted{[&] { engine::Files::Delete(file); }};
+    const std::string text = engine::Files::Read("assets/resources/Levels/004.json").value(), moves = R"("moves": 15)";
+    ASSERT_TRUE(text.contains(moves));
+    engine::Files::Write(file, text);
     std::vector<LevelEndState> ends;
-    int starts = 0;
-    On started{TestLevelBoot::LevelStarted, [&] { ++starts; }};
+    std::vector<int> starts;
+    On started{TestLevelBoot::LevelStarted, [&](const match3::Level& level) { starts.push_back(level.Moves); }};
     On played{TestLevelBoot::LevelPlayed, [&](const LevelPlayedInfo& info) { ends.push_back(info.EndState); }};
     const auto play = [&]() -> GameBoard& {
         auto& view = Await<GameView>();
@@ -808,19 +815,31 @@ TEST_F(PlayFlowTest, ALevelOnTrialBeginsAgainUntilItIsLeftAndCostsNothing) {
         return *view.board;
     };
     const Standing before = Now();
-    Fiber trial(TestLevelBoot::Logic(*level, game->play.playLevels, game->presentation));
+    const auto awaitStart = [&](size_t count) {
+        for (int frame = 0; frame < 1200 && starts.size() < count; ++frame) Frames(1);
+    };
+    Fiber trial(TestLevelBoot::Logic(file, game->play.playLevels, game->presentation));
     play().CheatComplete();
-    for (int frame = 0; frame < 1200 && starts < 2; ++frame) Frames(1);
-    play().CheatFail();
+    awaitStart(2);
+    engine::Files::Write(file, "{");
+    play();
+    EXPECT_THROW(BeginLevelAgain(), std::exception);
+    Await<GameView>().board->CheatFail();
     Await<OutOfMovesView>().CloseClicked.Raise();
-    for (int frame = 0; frame < 1200 && starts < 3; ++frame) Frames(1);
+    awaitStart(3);
+    play();
+    engine::Files::Write(file, std::string(text).replace(text.find(moves), moves.size(), R"("moves": 9)"));
+    BeginLevelAgain();
+    awaitStart(4);
+    EXPECT_EQ(starts, (std::vector{15, 15, 15, 9})) << "one that can't be read stays as it was";
     play();
     Await<GameView>().PauseButtonClicked.Raise();
     Await<LevelPauseView>().ExitButtonClicked();
     Await<AbandonLevelView>().QuitClicked.Raise();
     for (int frame = 0; frame < 600 && !trial.IsTerminated(); ++frame) Frames(1);
     EXPECT_TRUE(trial.IsTerminated());
-    EXPECT_EQ(ends, (std::vector{LevelEndState::Completed, LevelEndState::Failed, LevelEndState::Abandoned}));
+    EXPECT_EQ(ends, (std::vector{LevelEndState::Completed, LevelEndState::Failed, LevelEndState::Abandoned,
+                                 LevelEndState::Abandoned}));
     EXPECT_EQ(Now(), before);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// Plays one level over and over, for whoever is making it: garden --level FILE. No map, no lives, no progress.
+// Plays one level over and over, for whoever is making it: garden --level FILE. No map, no lives, no progress. It is as its file
+// is each time it begins, and "again" in the console begins it at once.
 
 #include "game/levelplay/PlayFlow.h"
 #include "game/levelplay/PlayLevel.h"
@@ -38,8 +39,11 @@ public:
     static inline Event<const match3::Level&> LevelStarted;
     static inline Event<const LevelPlayedInfo&> LevelPlayed;
 
-    // A level that is won or lost begins again. Ends when the player leaves it.
-    static Routine<> Logic(match3::Level& level, PlayLevelFactory& playLevels, views::IViewPresentation& views);
+    // A level that is won or lost begins again. If its file has got faults meanwhile, the log names them, and it stays as it
+    // was. Ends when the player leaves it.
+    static Routine<> Logic(std::string file, PlayLevelFactory& playLevels, views::IViewPresentation& views);
 };
+
+COMMAND("again", "Begins the level on trial anew", "closes the console") std::string BeginLevelAgain();
 
 }  // namespace levelplay

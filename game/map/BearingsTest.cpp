@@ -5,6 +5,7 @@
 #include "game/map/spare/IdlePoints.h"
 #include "game/map/spare/Meshes.h"
 #include "game/map/spare/Outlines.h"
+#include "game/map/spare/Polygons.h"
 
 using namespace map;
 
@@ -50,6 +51,20 @@ TEST(OutlinesTest, TheyKnowWhatStandsInTheWay) {
     EXPECT_TRUE(IsPathValid(obstacles, {{-5, -5}, {15, -5}, {15, 20}}));
     EXPECT_FALSE(IsPathValid(obstacles, {{-5, -5}, {15, -5}, {-5, 15}}));
     EXPECT_FALSE(IsPointInPolygon({0, 0}, {}));
+}
+
+TEST(OutlinesTest, APartOfTheGroundIsAsLargeAsABox) {
+    auto& pond = engine::Object::Create("pond").Add<MapAreaLayer>();
+    EXPECT_FALSE(pond.IsObjectWithinArea({0, 0, 0}));
+    pond.SetBounds({{3, 0, 4}, {7, 5, 6}});
+    EXPECT_EQ(pond.GetTransform().Position(), Vec3(3, 0, 4));
+    EXPECT_TRUE(pond.IsObjectWithinArea({4, 9, 5}));
+    EXPECT_FALSE(pond.IsObjectWithinArea({2, 0, 1}));
+    pond.GetTransform().SetLocalAngles({0, 180, 0});
+    const auto box = pond.GetBoundingBox();
+    EXPECT_NEAR(glm::distance(box.min, Vec3(-1, 0, 2)), 0, 0.001f);
+    EXPECT_NEAR(glm::distance(box.max, Vec3(3, 0, 4)), 0, 0.001f);
+    pond.GetObject().DestroyNow();
 }
 
 TEST(IdlePointsTest, TheFirstOfItsNameIsFound) {

@@ -68,6 +68,20 @@ TEST_F(LightingTest, WhatShinesFollowsTheHour) {
     EXPECT_EQ(seen("Owl"), 1);
 }
 
+TEST_F(LightingTest, TheHourMovesAnyValueOfAShader) {
+    TestMap world;
+    Object& area = world.AddArea("Garden", R"(object area
+    object Pond +MapLightQuad radius=10 +DayCycle cycleMode=OffByDayOnByNight shaderPropertyName=_Ripples
+    object Lamp +MapLightQuad radius=10 +DayCycle cycleMode=OffByDayOnByNight shaderPropertyName=_Color)");
+    auto& lamp = *area.FindChild("Lamp")->Get<MapLightQuad>();
+    lamp.block.emplace().vectors["_Color"] = {1, 0, 0, 1};
+    MapLighting::SetDarkness(0.4f);
+    const auto& pond = *area.FindChild("Pond")->Get<MapLightQuad>()->block;
+    EXPECT_NEAR(pond.floats.at("_Ripples"), 0.5f, 0.01f);
+    EXPECT_FALSE(pond.floats.contains("_Alpha"));
+    EXPECT_NEAR(glm::distance(lamp.block->vectors["_Color"], Vec4(1, 0, 0, 0.5f)), 0, 0.01f);
+}
+
 // There it is a part of the map.
 TEST_F(LightingTest, OnAWeakPhoneALampDoesNotHideItsOwnGlow) {
     MapLightingSetup::Get().SetLod(TierType::Low);

@@ -60,7 +60,10 @@ void DayCycle::Refresh() {
     for (auto* renderer : GetObject().FindAllBelow<engine::Renderer>()) {
         renderer->SetEnabled(alpha > 0);
         if (!renderer->block) renderer->block.emplace();
-        renderer->block->floats["_Alpha"] = alpha;
+        if (shaderPropertyName.contains("_Color"))
+            renderer->block->vectors.try_emplace(shaderPropertyName, 1, 1, 1, 1).first->second.w = alpha;
+        else
+            renderer->block->floats[shaderPropertyName] = alpha;
     }
 }
 

@@ -48,11 +48,12 @@ public:
     FIELD() engine::Gradient onByDayOffByNight, offByDayOnByNight;  // how bright the colour is says how much is seen
 };
 
-// Fades all that is drawn of its object, and below it, with the time of day.
+// Fades all that is drawn of its object, and below it, with the time of day; or moves another value of its shader.
 class COMPONENT() DayCycle : public Component {
 public:
     FIELD() CycleMode cycleMode = CycleMode::OnByDayOffByNight;
     FIELD() engine::Gradient customCycle;
+    FIELD() std::string shaderPropertyName = "_Alpha";  // of a colour, such as "_Color", it is how much is seen
 
 protected:
     virtual float Alpha() const;

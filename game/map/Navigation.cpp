@@ -27,6 +27,8 @@ std::vector<float> AtGround(std::span<const Vec2> outline) {
     return corners;
 }
 
+unsigned char AreaOf(const MapCollisionData& one) { return one.IsNavigable() ? one.layerIndex : RC_NULL_AREA; }
+
 // The ground as cells, without those that are taken or too near to them.
 Owned<rcCompactHeightfield, rcFreeCompactHeightfield> FreeCells(rcContext& context,
                                                                 const MapCollisionsAsset& collisions) {
@@ -45,8 +47,9 @@ Owned<rcCompactHeightfield, rcFreeCompactHeightfield> FreeCells(rcContext& conte
 
     Owned<rcCompactHeightfield, rcFreeCompactHeightfield> cells(rcAllocCompactHeightfield());
     if (!rcBuildCompactHeightfield(&context, height / cell, climb / cell, *solid, *cells)) return nullptr;
-    for (auto& [outline] : collisions.AllData)
-        rcMarkConvexPolyArea(&context, AtGround(outline).data(), outline.size(), -cell, cell, RC_NULL_AREA, *cells);
+    for (auto& one : collisions.AllData)
+        rcMarkConvexPolyArea(&context, AtGround(one.outline).data(), one.outline.size(), -cell, cell, AreaOf(one),
+                             *cells);
     rcErodeWalkableArea(&context, radius / cell, *cells);
     return cells;
 }
@@ -62,7 +65,8 @@ Owned<rcPolyMesh, rcFreePolyMesh> BuildPolygons(const MapCollisionsAsset& collis
     if (!rcBuildContours(&context, *cells, 1.3f, 0, *contours) ||
         !rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polygons))
         return nullptr;
-    std::fill_n(polygons->flags, polygons->npolys, 1);
+    std::transform(polygons->areas, polygons->areas + polygons->npolys, polygons->flags,
+                   [](int area) { return area == RC_WALKABLE_AREA ? 1 : 1 << area; });
     return polygons;
 }
 
@@ -110,7 +114,7 @@ struct MapNavigationMesh::Mesh {
         dtPolyRef polygon = 0;
         Vec3 point{0, 0, 0};
     };
-    Place Nearest(const Vec3& to) const {
+    Place Nearest(const Vec3& to, const dtQueryFilter& filter) const {
         Place place;
         const float around[3] = {reach, height, reach};
         if (isReady) query.findNearestPoly(&to.x, around, &filter, &place.polygon, &place.point.x);
@@ -120,7 +124,7 @@ struct MapNavigationMesh::Mesh {
     std::string data;  // of the mesh
     dtNavMesh mesh;
     dtNavMeshQuery query;
-    dtQueryFilter filter;
+    dtQueryFilter filter;  // also what each kind of ground costs
     bool isReady = false;
 };
 
@@ -146,9 +150,7 @@ void MapNavigationMesh::Load(const MapCollisionsAsset& collisions) {
     // The player comes back to the same few maps after each level.
     static std::vector<std::pair<std::shared_ptr<MapCollisionsAsset>, MapNavigationMesh>> known;
     auto isSame = [&](auto& one) {
-        return one.first->ground == collisions.ground &&
-               std::ranges::equal(one.first->AllData, collisions.AllData, {}, &MapCollisionData::outline,
-                                  &MapCollisionData::outline);
+        return one.first->ground == collisions.ground && one.first->AllData == collisions.AllData;
     };
     if (auto found = std::ranges::find_if(known, isSame); found != known.end()) {
         *this = found->second;
@@ -159,6 +161,7 @@ void MapNavigationMesh::Load(const MapCollisionsAsset& collisions) {
     copy->AllData = collisions.AllData;
     copy->mesh = collisions.mesh;
     mesh = std::make_shared<Mesh>();
+    for (auto& one : collisions.AllData) mesh->filter.setAreaCost(AreaOf(one), std::max(1.f, one.traversalCost));
     building = engine::Background::Run([copy, mesh = mesh] {
         const std::string packed = std::exchange(copy->mesh, {});
         if (!mesh->Take(engine::FromBase64(packed).value_or(""))) mesh->Take(BuildMesh(*copy));
@@ -178,20 +181,22 @@ void MapNavigationMesh::Unload() {
 
 std::optional<Vec3> MapNavigationMesh::FindClosestPosition(const Vec3& to) const {
     const auto* ready = Ready();
-    const auto place = ready ? ready->Nearest(to) : Mesh::Place{};
+    const auto place = ready ? ready->Nearest(to, ready->filter) : Mesh::Place{};
     if (!place.polygon) return std::nullopt;
     return Vec3(place.point.x, to.y, place.point.z);
 }
 
-std::optional<MapNavigationMesh::Path> MapNavigationMesh::GetPath(const Vec3& start, const Vec3& destination) const {
+std::optional<MapNavigationMesh::Path> MapNavigationMesh::GetPath(const Vec3& start, const Vec3& destination,
+                                                                  unsigned areaMask) const {
     const auto* ready = Ready();
     if (!ready) return std::nullopt;
-    const auto from = ready->Nearest(start), to = ready->Nearest(destination);
+    dtQueryFilter filter = ready->filter;
+    filter.setIncludeFlags(static_cast<unsigned short>(areaMask));
+    const auto from = ready->Nearest(start, filter), to = ready->Nearest(destination, filter);
     if (!from.polygon || !to.polygon) return std::nullopt;
     dtPolyRef polygons[mostCorners];
     int count = 0;
-    ready->query.findPath(from.polygon, to.polygon, &from.point.x, &to.point.x, &ready->filter, polygons, &count,
-                          mostCorners);
+    ready->query.findPath(from.polygon, to.polygon, &from.point.x, &to.point.x, &filter, polygons, &count, mostCorners);
     if (count == 0 || polygons[count - 1] != to.polygon) return std::nullopt;
     Vec3 corners[mostCorners];
     ready->query.findStraightPath(&from.point.x, &to.point.x, polygons, count, &corners[0].x, nullptr, nullptr, &count,

@@ -23,8 +23,14 @@ public:
     std::vector<Vec2> Outline() const;  // in the world
 };
 
+// Something in the way, or ground of another kind than what lies around it, such as a bed of flowers.
 struct MapCollisionData {
     FIELD() std::vector<Vec2> outline;  // x and z, without a crossing
+    FIELD() int layerIndex = 0;         // the kind of ground, 1 to 15; 0: in the way
+    FIELD() float traversalCost = 1;    // a step on such ground counts as so many, at least one
+
+    bool IsNavigable() const { return layerIndex > 0 && layerIndex < 16; }
+    friend bool operator==(const MapCollisionData&, const MapCollisionData&) = default;
 };
 
 class ASSET() MapCollisionsAsset : public engine::DataAsset {
@@ -43,7 +49,11 @@ public:
     void Unload();
     bool IsBuildingMesh() const { return building && !building->IsDone(); }
 
-    std::optional<Path> GetPath(const Vec3& start, const Vec3& destination) const;
+    std::optional<Path> GetPath(const Vec3& start, const Vec3& destination) const {
+        return GetPath(start, destination, ~0u);
+    }
+    // Only over some kinds of ground: 1 << layerIndex for each, and 1 for all that is of no kind.
+    std::optional<Path> GetPath(const Vec3& start, const Vec3& destination, unsigned areaMask) const;
     // The nearest place where one can walk.
     std::optional<Vec3> FindClosestPosition(const Vec3& to) const;
 

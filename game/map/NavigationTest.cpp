@@ -36,6 +36,38 @@ TEST_F(NavigationTest, WaysLeadAroundWhatIsInTheWay) {
     EXPECT_EQ(navigation.GetPath(start, {300, 0, 200})->size(), 2u) << "nothing is in the way";
 }
 
+// A bed across the field, with a lawn around it or without.
+TEST_F(NavigationTest, WaysSpareGroundThatCostsMoreOrIsNotAllowed) {
+    constexpr int bed = 2;
+    constexpr unsigned anywhere = ~0u, notThere = ~(1u << bed);
+    struct Case {
+        const char* what;
+        float cost, length;
+        unsigned allowed;
+        bool isFound, isThroughTheBed;
+    };
+    const Vec3 start{100, 0, 100}, end{900, 0, 100};
+    for (auto& [what, cost, length, allowed, isFound, isThroughTheBed] :
+         {Case{"costs the same", 1, 500, anywhere, true, true}, Case{"costs more", 10, 500, anywhere, true, false},
+          Case{"not allowed", 1, 500, notThere, true, false}, Case{"no way round", 10, 1000, anywhere, true, true},
+          Case{"not allowed, and no way round", 1, 1000, notThere, false, false}}) {
+        SCOPED_TRACE(what);
+        field.AllData = {{{{400, 0}, {600, 0}, {600, length}, {400, length}}, bed, cost}};
+        navigation.Load(field);
+        while (navigation.IsBuildingMesh()) std::this_thread::yield();
+        const auto way = navigation.GetPath(start, end, allowed);
+        ASSERT_EQ(way.has_value(), isFound);
+        bool isInBed = false;
+        for (size_t i = 1; way && i < way->size(); ++i)
+            for (float part = 0; part < 1; part += 0.01f) {
+                const Vec3 at = glm::mix((*way)[i - 1], (*way)[i], part);
+                isInBed |= at.x > 420 && at.x < 580 && at.z < length - 20;
+            }
+        EXPECT_EQ(isInBed, isThroughTheBed);
+    }
+    EXPECT_FALSE(FindCollision(field, {500, 100})) << "one can stand there";
+}
+
 TEST_F(NavigationTest, ARayFindsTheGroundWhereOneCanWalk) {
     EXPECT_EQ(RayCast(navigation, {100, 200, 100}, {0, -2, 0}), 100);
     EXPECT_FALSE(RayCast(navigation, {100, 200, 500}, {0, -2, 0})) << "the wall";

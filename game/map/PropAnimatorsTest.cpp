@@ -4,6 +4,7 @@
 #include "game/map/MapTestTypes.h"
 #include "game/map/Pictures.h"
 #include "game/map/spare/MaterialAnimations.h"
+#include "game/map/spare/PropAnimationPreviewer.h"
 
 using namespace map;
 
@@ -152,6 +153,13 @@ TEST(PropAnimatorsTest, AThingGlintsAndThenHasItsOwnMaterialAgain) {
         EXPECT_EQ(renderer.material.Get(), &own);
     }
     EXPECT_TRUE(glint.floats.empty()) << "others use it too";
+    auto& previewer = Object::Create("previewer").Add<PropAnimationPreviewer>();
+    Fiber preview(previewer.Preview(stone));
+    EXPECT_EQ(renderer.material->shader, "Glint");
+    preview.Terminate();
+    EXPECT_EQ(renderer.material.Get(), &own);
+    EXPECT_TRUE(Fiber(previewer.Preview(previewer.GetObject())).IsTerminated()) << "it has none";
+    previewer.GetObject().Destroy();
     renderer.material = nullptr;
     Fiber bare(static_cast<PropAnimation&>(animation).Animate(stone));
     EXPECT_TRUE(bare.IsTerminated());

@@ -66,6 +66,7 @@ void LockAndKeySystem::EntityRemoved(Entity& entity) {
     auto& lock = *entity.GetComponent<LockAndKey>();
     std::erase_if(groups, [&](auto& group) { return group->GroupId == lock.GroupId; });
     opened.insert(lock.GroupId);
+    dirty |= !hidesPieces;  // where nothing is played, the rest of its group stays
     if (auto* blocker = entity.GetComponent<InputBlocker>()) blocker->InvokeBlockInput();
     lock.IsBeingRemoved.Raise();
 }

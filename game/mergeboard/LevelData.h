@@ -132,6 +132,7 @@ struct JSONTYPE("mGoal") MergeLevelGoal {
     KEY("pg") int PieceGoal = 0;
     KEY("ca") bool IsClearAllGoal = false;
     KEY("ci") bool IsCollectItemGoal = false;
+    int OnBoardCount = 0;  // that are still to be cleared, for whoever counts them
 };
 struct JSONTYPE("mGoals") MergeLevelGoals : LevelFeatureData {  // kept for games that play for them
     KEY("gl") std::vector<MergeLevelGoal> Goals;

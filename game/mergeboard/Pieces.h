@@ -58,6 +58,7 @@ struct PieceDefinition {
     KEY("rest") int DowntimeInSeconds = 5;  // of a consumer: until it has digested
     KEY("skip") float SkipCost = 100;       // coins for each second of rest left
     KEY("spawns") std::vector<SpawnChance> Spawns;
+    KEY("tells") int SpawnsToTell = -1;            // so many of them are named below the board, the likeliest; -1: all
     KEY("eats") std::vector<PieceToConsume> Eats;  // the first two kinds
 
     // A merge may leave a second one in a bubble.

@@ -170,14 +170,19 @@ void StorylineProgression::SetTaskStateCompleted(const ITaskInfo& task) {
     if (task.ActionType == TaskType::Default) state.ClaimableTaskId = task.ID;
 }
 
+// Whatever a later build has put above a task that is done already is asked for as well, before the day goes on.
+bool StorylineProgression::IsReady(const ITaskInfo& task) const {
+    return std::ranges::all_of(task.ParentTaskIds, [&](auto& id) {
+        const auto parent = std::ranges::find(tasks, id, &ITaskInfo::ID);
+        return IsTaskCompleted(id) && (parent == tasks.end() || IsReady(**parent));
+    });
+}
+
 void StorylineProgression::CompleteTask(const ITaskInfo& task, bool invokeCompleteChapter) {
     SetTaskStateCompleted(task);
     services.events.TaskCompleted.Raise(task);
-    for (auto* next : GetTasks(TaskState::Inactive)) {
-        const bool isReady = !next->ParentTaskIds.empty() &&
-                             std::ranges::all_of(next->ParentTaskIds, [&](auto& id) { return IsTaskCompleted(id); });
-        if (isReady) UnlockTask(*next, true);
-    }
+    for (auto* next : GetTasks(TaskState::Inactive))
+        if (!next->ParentTaskIds.empty() && IsReady(*next)) UnlockTask(*next, true);
     // The chapter's last task lies below all others.
     if (invokeCompleteChapter && !tasks.empty() && IsTaskCompleted(tasks.back()->ID)) {
         const int completed = CurrentChapter();
@@ -204,7 +209,7 @@ bool StorylineProgression::ActivateReadyTasks() {
     bool isChanged = loadedChapter != CurrentChapter();
     if (isChanged || tasks.empty()) LoadTasks();  // a day that has just been released had none before
     for (auto* task : GetTasks(TaskState::Inactive)) {
-        if (!std::ranges::all_of(task->ParentTaskIds, [&](auto& id) { return IsTaskCompleted(id); })) continue;
+        if (!IsReady(*task)) continue;
         isChanged = true;
         UnlockTask(*task, true);
     }

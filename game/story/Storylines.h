@@ -161,6 +161,7 @@ private:
     bool WaitsForNextDay(const ITaskInfo& task) const;
     void LoadTasks();
     void StartChapter(int chapter);
+    bool IsReady(const ITaskInfo& task) const;
     bool ActivateReadyTasks();
     bool LockUnreleasedTasks();
     float Progress(int more) const;

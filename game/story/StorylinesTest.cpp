@@ -80,6 +80,23 @@ TEST_F(StorylinesTest, AChapterOpensTaskByTaskAndLeadsToTheNext) {
     EXPECT_EQ(log, (std::vector<std::string>{"+bench1", "+pots1", "+final1", "+final1", "day 1"}));
 }
 
+TEST_F(StorylinesTest, WhatANewerBuildPutsBeforeATaskThatIsDoneIsAskedForAllTheSame) {
+    auto& tasks = assets.LoadAsset<TaskInfoDatabase>()->tasks;
+    tasks.insert(tasks.begin() + 1, {.ID = "gate1", .ParentTaskIds = {"intro1"}, .StorylineId = "Main", .Chapter = 1});
+    std::ranges::find(tasks, "bench1", &ITaskInfo::ID)->ParentTaskIds = {"gate1"};
+    assets.LoadAsset<TaskInfoDatabase>()->AfterLoad();
+    released.chapters = 2;
+    auto& state = *settings.GetSettings<MainStorylinePersistableState>();
+    state.CurrentChapter = 1;
+    for (const char* done : {"intro1", "bench1"}) state.TaskStates[done] = TaskState::Completed;
+    story.Initialize();
+    EXPECT_EQ(Active(), "gate1 pots1 ");
+    story.CompleteTask(Task("pots1"));
+    EXPECT_EQ(Active(), "gate1 ");
+    story.CompleteTask(Task("gate1"));
+    EXPECT_EQ(Active(), "final1 ");
+}
+
 TEST_F(StorylinesTest, TheVeryFirstTaskIsBeforeHimOnceItIsOpen) {
     story.Initialize();
     EXPECT_FALSE(IsFirstTaskActive(story)) << "it waits to play by itself";

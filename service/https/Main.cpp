@@ -145,6 +145,16 @@ static void ListenAndWatch(service::HttpsServer& server, Watch& watch, const sig
     }
 }
 
+static void KeepContent(const service::Service& world) {
+    if (!world.HasRoom()) return;
+    try {
+        service::KeepContent(world.Folder());
+    } catch (const std::exception& error) {
+        foundation::Log::Error(category, "Games of this build may miss content after the next update: {}",
+                               error.what());
+    }
+}
+
 static void Serve(const std::string& folder, int port, const std::string& address) {
     if (!engine::Files::Exists(folder + "/world.db")) fmt::print("A new world begins in {}.\n", folder);
     Occupy(folder);
@@ -159,6 +169,7 @@ static void Serve(const std::string& folder, int port, const std::string& addres
     const std::string settings = std::filesystem::absolute(folder) / service::Service::gameSettings;
     engine::Files::Write(settings, server.GameSettings());
     std::filesystem::permissions(settings, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    KeepContent(*world);
     Watch watch(*world);
     watch.Look();
     fmt::print("{}The service listens at port {}. To play with it:\n\n    GARDEN_SETTINGS={} ./play\n\n", TimeOfLine(),

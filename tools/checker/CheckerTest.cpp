@@ -232,6 +232,14 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:1: there is no picture 'Story/Tasks/Gate'"));
 }
 
+TEST_F(CheckerTest, AFigureThatCantBeReadIsNamedWithItsFolder) {
+    Author("bundles/Ada/Ada.skeleton", "bone Head\nTalk long\n");
+    Author("bundles/Bea/Bea.figure", "bone Head in Neck\n");
+    const std::string said = PackStory();
+    EXPECT_THAT(said, HasSubstr("assets/bundles/Ada/Ada.skeleton:2: "));
+    EXPECT_THAT(said, HasSubstr("assets/bundles/Bea/Bea.figure:"));
+}
+
 // Each would be silence, a question that nobody can answer, or a day that opens for nobody.
 TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     const std::string manifest = "bundles/ExternalAssets_StoryContent_ContentManifest/",
@@ -445,6 +453,12 @@ TEST_F(CheckerTest, ThingsOnTheMapKnowWhereTheyStand) {
                                         "Icons/ChestHalo.texture", "Props.texture", "Props/Chest.texture",
                                         "Props/Ivy.texture"}));
     EXPECT_THAT(*Files::Read(folder + "/packed/Ground.json"), HasSubstr("\"lowerLeft\": [-100, -450]"));
+
+    Author("bundles/Yard/Scenes/Yard.view", "area Yard\n  variation Old sprite=Chest icon=Chets\n");
+    EXPECT_THAT(Run(fmt::format("'{0}' cutouts assets/look {1}/assets/bundles/Yard/Props.cutouts {1}/assets/garden "
+                                "{1}/packed/Props",
+                                PACKER, folder)),
+                HasSubstr("Scenes/Yard.view:2: there is no picture for the icon 'Chets'"));
 }
 
 }  // namespace

@@ -23,12 +23,13 @@ bool IntersectsLine(const MapCollisionData& obstacle, Vec2 start, Vec2 end) {
 
 const MapCollisionData* FindCollision(const MapCollisionsAsset& obstacles, Vec2 point) {
     for (auto& one : obstacles.AllData)
-        if (IsPointInPolygon(point, one.outline)) return &one;
+        if (!one.IsNavigable() && IsPointInPolygon(point, one.outline)) return &one;
     return nullptr;
 }
 
 bool RayCast(const MapCollisionsAsset& obstacles, Vec2 start, Vec2 end) {
-    return std::ranges::any_of(obstacles.AllData, [&](auto& one) { return IntersectsLine(one, start, end); });
+    return std::ranges::any_of(obstacles.AllData,
+                               [&](auto& one) { return !one.IsNavigable() && IntersectsLine(one, start, end); });
 }
 
 bool IsPathValid(const MapCollisionsAsset& obstacles, const std::vector<Vec2>& path) {

@@ -10,6 +10,7 @@
 #include "game/match3/effects/EffectPool.h"
 #include "game/match3/effects/SpecialPieces.h"
 #include "game/match3/effects/spare/PieceEffects.h"
+#include "game/match3/effects/spare/ScaleEffects.h"
 #include "game/match3/visual/PieceLooks.h"
 #include "game/match3/visual/VisualGravity.h"
 #include "game/match3/visual/VisualSimulation.h"
@@ -62,6 +63,21 @@ protected:
         LevelSimulation simulation{pieces};
     };
 };
+
+TEST_F(Effects, OneThatHasGrownBursts) {
+    Object &object = Object::Create("Pop"), &pivot = Object::Create("Pivot", &object);
+    auto& effect = object.Add<ScaleAndPlayParticleEffect>();
+    effect.scalePivot = &pivot;
+    effect.scaleCurve = Curve::Linear(0, 0, 0.5f, 1);
+    effect.particles = &object.Add<engine::ParticleSystem>();
+    effect.StartEffect(false, {});
+    Frames(15);
+    EXPECT_NEAR(pivot.transform.LocalScale().x, 0.5f, 0.05f);
+    Frames(18);
+    EXPECT_TRUE(!pivot.IsActive() && effect.IsRunning());
+    Frames(static_cast<int>(effect.particles->TotalTime() * 60) + 2);
+    EXPECT_FALSE(effect.IsRunning());
+}
 
 TEST_F(Effects, ComeBackHoweverTheyEnd) {
     auto& pool = EffectPool::Instance();

@@ -2,7 +2,7 @@
 
 // For boards on which a short swipe swaps two neighbours, in place of dragging a piece to its cell:
 //
-//     if (const auto swipe = swipes.Detect(isHeld, cellBelowTheFinger)) game.HandleInput(*swipe);    // each frame
+//     if (const auto swipe = swipes.Detect(isHeld, board->InputToCoord())) game.HandleInput(*swipe);    // each frame
 
 #include "game/mergeboard/MergeGame.h"
 

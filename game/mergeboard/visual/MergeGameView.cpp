@@ -392,7 +392,7 @@ Routine<> MergeGameView::ScaleLesson(float to, float duration) {
 }
 // Without an end it taps. With one it comes after a moment, drags, lets go and leaves, again and again.
 Routine<> MergeGameView::MoveFinger(Place start, Place end) {
-    constexpr float pause = 0.75f, drag = 1.6f;  // seconds
+    const float pause = delayBeforeShowingFinger, drag = movementDuration;
     Handle<Object> hand = finger;
     hand->SetActive(true);
     // At the right edge it comes from the left: it would leave the screen.
@@ -407,8 +407,10 @@ Routine<> MergeGameView::MoveFinger(Place start, Place end) {
         const Vec3 from = start(), to = end ? end() : from;
         const float there = end ? std::fmod(time, pause + drag) - pause : time;  // since it came
         const float part = there / drag;
-        const float way = end ? glm::smoothstep(0.25f, 0.75f, part) : 0;
-        const float press = !end ? 0.5f - 0.5f * std::cos(time * 7) : part > 0.15f && part < 0.85f ? 1.0f : 0.0f;
+        const float way = end ? movementCurve.Evaluate(part) : 0;
+        const float press = !end ? 0.5f - 0.5f * std::cos(time / tapDuration * 2 * glm::pi<float>())
+                            : part > 0.15f && part < 0.85f ? 1.0f
+                                                           : 0.0f;
         const float z = hand->transform.Position().z;
         hand->transform.SetPosition({Vec2(from) + (Vec2(to) - Vec2(from)) * way + tip * Vec2(side, 1), z});
         const float gone = end ? done(there - (drag - shrinkOut), shrinkOut, shrinkOutAnimationCurve) : 0;

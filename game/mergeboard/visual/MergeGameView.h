@@ -121,6 +121,11 @@ public:
     FIELD() float shrinkOutAnimationDurationInSecs = 0.25f;
     FIELD() engine::Curve popInAnimationCurve = engine::Curve::EaseInOut();
     FIELD() engine::Curve shrinkOutAnimationCurve = engine::Curve::EaseInOut();  // 1 once it has gone
+    // It waits, then shows how to drag something, in so many seconds; the curve has its way by the part of them.
+    FIELD() float delayBeforeShowingFinger = 0.75f;
+    FIELD() float movementDuration = 1.6f;
+    FIELD() engine::Curve movementCurve = engine::Curve::EaseInOut(0.25f, 0, 0.75f, 1);
+    FIELD() float tapDuration = 0.9f;
 
     BUTTON(BuyEnergy) Event<> BuyEnergyClicked;
     BUTTON(OpenShop) Event<> ShopClicked;

@@ -15,10 +15,15 @@ std::string PieceName(const PieceDefinition& piece) { return L::Get(piece.Name);
 // Set off from the words around it.
 static std::string Marked(const PieceDefinition& piece) { return "<name>" + PieceName(piece) + "</name>"; }
 
-static std::vector<PieceToConsume> AllItGives(const PieceDefinition& spawner) {
-    std::vector<PieceToConsume> given;
-    for (auto& spawn : spawner.Spawns) given.push_back({spawn.Piece});
-    return given;
+static std::vector<PieceToConsume> ToldOfWhatItGives(const PieceDefinition& spawner) {
+    auto spawns = spawner.Spawns;
+    if (const int most = spawner.SpawnsToTell; most >= 0 && most < std::ssize(spawns)) {
+        std::ranges::stable_sort(spawns, std::greater(), &SpawnChance::Chance);
+        spawns.resize(static_cast<size_t>(most));
+    }
+    std::vector<PieceToConsume> told;
+    for (auto& spawn : spawns) told.push_back({spawn.Piece});
+    return told;
 }
 
 std::vector<PieceToConsume> MissingFood(const Piece& consumer) {
@@ -42,7 +47,7 @@ static std::string TapsLeft(const PieceDefinition& spawner, int spawned) {
 
 static PieceDescription WhatItGives(const PieceDefinition& spawner, int spawned) {
     if (spawner.IsFinite) return {TapsLeft(spawner, spawned)};  // a surprise
-    return {TapsLeft(spawner, spawned), AllItGives(spawner)};
+    return {TapsLeft(spawner, spawned), ToldOfWhatItGives(spawner)};
 }
 
 static std::string DescribeKind(const PieceSet& pieces, const PieceDefinition& piece) {

@@ -96,8 +96,11 @@ void VisualMergeBoard::BuildGround() {
     for (Coord at : board.Cells())
         ground[at] = AddSprite(*content, "cell", PlainCell(at), {PlaceOf(at), groundZ}, {cell, cell}, false);
     AddSprite(*content, "shade", "TrayShade", {middle, groundZ - 0.5f}, size, false);
-    selection =
-        &AddSprite(*content, "selection", highlight.c_str(), {0, 0, selectionZ}, Vec2(highlightSize))->GetObject();
+    selection = highlightTemplate
+                    ? &highlightTemplate->Create(content.Get())
+                    : &AddSprite(*content, "selection", highlight.c_str(), {0, 0, selectionZ}, Vec2(highlightSize))
+                           ->GetObject();
+    selection->SetLayerBelow(GetObject().layer);
     selection->SetActive(false);
 }
 
@@ -127,15 +130,15 @@ Routine<> VisualMergeBoard::Reveal(float speed, std::function<bool(VisualMergePi
         const Handle<Object> whole = &visual->GetObject();  // with its clock, and whatever else hangs on it
         whole->transform.SetLocalScale(0.001f);
         const Coord at = visual->Piece->At;
-        const float delay = glm::length(Vec2(at.x, at.y) - origin) / (15 * speed);
+        const float delay = glm::length(Vec2(at.x, at.y) - origin) / (mainLayerSpreadSpeed * speed);
         duration = std::max(duration, delay);
-        visual->React([](this auto, Handle<Object> piece, float delay) -> Routine<> {
+        visual->React([](this auto, Handle<Object> piece, float delay, Curve size) -> Routine<> {
             OnExit rest{[piece] {
                 if (piece) piece->transform.SetLocalScale(1);
             }};
             co_await Wait{delay};
-            co_await Bounce(piece, 0.2f, 1.14f, 0.38f);
-        }(whole, delay));
+            co_await Bounce(piece, std::move(size));
+        }(whole, delay, scalePopAnimation));
     }
     co_await Wait{duration};
 }
@@ -191,6 +194,7 @@ void VisualMergeBoard::Removed(const PiecePtr& piece) {
     if (!visual) return;
     visual->Stop();
     if (!visual->goesSound.empty()) Sounds::Play(visual->goesSound);
+    if (!visual->goesEffect.empty()) Effect(visual->goesEffect, piece->At);
     if (piece->Is(PieceRole::Empty)) {
         visual->GetObject().Destroy();
     } else {
@@ -236,13 +240,13 @@ void VisualMergeBoard::ShowSelection(float dt) {
     if (!isAtHome) return;
     selection->transform.SetLocalPosition({PlaceOf(piece->At), selectionZ});
     selectedFor += dt;
-    selection->Get<ui::UISprite>()->SetAlpha(alphaCurve.Evaluate(selectedFor));
+    if (auto* frame = selection->Get<ui::UISprite>()) frame->SetAlpha(alphaCurve.Evaluate(selectedFor));
 }
 
 Vec3 VisualMergeBoard::WorldPosition(Coord at) const { return content->transform.PointToWorld({PlaceOf(at), 0}); }
 float VisualMergeBoard::WorldScale() const { return content->transform.Scale().x; }
 
-void VisualMergeBoard::Effect(const char* name, Coord at, float scale) const {
+void VisualMergeBoard::Effect(std::string_view name, Coord at, float scale) const {
     match3::EffectPool::Instance().SpawnEffect(name, {WorldPosition(at), GetObject().layer, scale * WorldScale()});
 }
 
@@ -288,11 +292,11 @@ void VisualMergeBoard::OnReleaseAtPos(Vec2) {
     if (!game || !held) return;
     if (Locks > 0 || IsBehindWindow(GetObject())) return InterruptDrag();
     const PiecePtr piece = std::exchange(held, nullptr);
-    const Coord from = piece->At, to = isDrag ? CellAt(PointerPlace()) : from;
+    const Coord from = piece->At, to = isDrag ? InputToCoord() : from;
     const bool wasDrag = std::exchange(isDrag, false);
     if (!wasDrag && ui::UICamera::IsCovered(GetObject())) return;
     // The finger has gone elsewhere, and could not take it along.
-    if (!wasDrag && !game->CanMove(*piece) && CellAt(PointerPlace()) != from) return;
+    if (!wasDrag && !game->CanMove(*piece) && InputToCoord() != from) return;
     const bool isPulled =  // at what stays where it is, which is no tap either
         !game->CanMove(*piece) && glm::length(PointerPlace() - pressedAt) * WorldScale() > farthestTap;
     auto* visual = Find(piece);
@@ -383,7 +387,7 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
         case Type::Spawn:
             react(from, Bounce(from ? from->body : nullptr, 0.78f, 1.16f, 0.34f));
             if (auto* made = Find(result.Made)) made->Move(Flight(made, PlaceOf(result.Info.From)));
-            Effect("MakerEffect", result.Info.From);
+            Effect(LookOf(*result.FromPiece).makesEffect, result.Info.From);
             Sounds::Play(OwnOr(LookOf(*result.FromPiece).makesSound, "Bubble"));
             break;
         case Type::Consume:
@@ -481,7 +485,7 @@ Routine<> VisualMergeBoard::Flight(Handle<VisualMergePiece> piece, Vec2 from) {
     if (!piece || !self || !self->game) co_return;
     self->Settle(*piece);
     piece->GetTransform().SetLocalScale(1);
-    if (piece->Piece->IsMain()) self->Effect(piece->landParticleEffects.c_str(), piece->Piece->At);
+    if (piece->Piece->IsMain()) self->Effect(piece->landParticleEffects, piece->Piece->At);
     Sounds::Play("Drop");
     piece->React(Bounce(piece->body, piece->landScale));
 }

@@ -72,6 +72,11 @@ public:
     FIELD() std::string eatsSound;
     FIELD() std::string comesSound;
     FIELD() std::string goesSound;
+    // Effects: where it makes something, and where it has been.
+    FIELD() std::string makesEffect = "MakerEffect";
+    FIELD() std::string goesEffect;
+    FIELD() Color tintColor{0.86f, 0.82f, 0.76f, 0.72f};  // under a web
+    FIELD() float fillTimeInSeconds = 0.5f;               // of its bar, with each meal
 
     PiecePtr Piece;
     int Coming = 0;  // gifts that still fly to it: it shows them once they are there
@@ -134,6 +139,10 @@ public:
     FIELD() float highlightSize = cell + 5;
     FIELD() Curve alphaCurve = Curve::Linear(0, 0, 0.15f, 1);
     FIELD() float highlightGrowth = 0.02f;
+    FIELD() Handle<engine::Template> highlightTemplate;  // in place of that sprite, such as a figure with bones
+    // How pieces pop up when the board opens: their size by seconds, and how many cells a second the wave runs.
+    FIELD() Curve scalePopAnimation = Springing(0.2f, 1.14f, 0.38f);
+    FIELD() float mainLayerSpreadSpeed = 15;
     // Of a hint, in seconds. One that suggests a tap points to this piece; none: to any that can be tapped.
     FIELD() float spawnSuggestionWaitTimeSecsSinceEnabled = 5;
     FIELD() float spawnSuggestionAnimationTimeSecsSinceEnabled = 5;
@@ -156,6 +165,7 @@ public:
     VisualMergePiece* Find(const PiecePtr& piece) const;
     VisualMergePiece* FindAt(Coord at) const { return Find(game->GetBoard().Get(at)); }
     Vec3 WorldPosition(Coord at) const;
+    Coord InputToCoord() const { return CellAt(PointerPlace()); }  // below the finger, also beyond the board
     float WorldScale() const;
 
     // Pieces that have just left the rules. Whoever has made them go may show how; the others just vanish.
@@ -197,7 +207,7 @@ private:
     void Settle(VisualMergePiece& piece);
     void Lift(VisualMergePiece& piece) const;
     void PutDown(VisualMergePiece& piece);
-    void Effect(const char* name, Coord at, float scale = 1) const;
+    void Effect(std::string_view name, Coord at, float scale = 1) const;
 
     Routine<> Slide(Handle<VisualMergePiece> piece);
     Routine<> Flight(Handle<VisualMergePiece> piece, Vec2 from);

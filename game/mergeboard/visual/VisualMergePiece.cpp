@@ -68,7 +68,7 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
     // In a bubble it is a little darker; under a web pale, too; under a crate nobody sees it.
     const Color tint = !isCovered                ? Color{1, 1, 1, 1}
                        : game.BubbleOver(*Piece) ? Color{0.85f, 0.85f, 0.85f, 1}
-                                                 : Color{0.86f, 0.82f, 0.76f, 0.72f};
+                                                 : tintColor;
     if (icon->color != tint) icon->SetColor(tint);
     const bool isSeen = Piece->Is(PieceRole::Crate) || !board.Get(Piece->At, Layer::Attachments);
     if (body->IsActive() != isSeen) body->SetActive(isSeen);
@@ -114,7 +114,7 @@ Routine<> VisualMergePiece::Eat(float to) {
     const Handle<views::AnimatedProgressBar> bar = fed;
     const float from = bar->fillAmount;  // it may not have got to the end of the last one yet
     bar->GetObject().SetActive(true);
-    co_await FiberAnimation::Animate(0.5f, [=](float part) {
+    co_await FiberAnimation::Animate(fillTimeInSeconds, [=](float part) {
         if (bar) bar->SetFillAmount(from + (to - from) * part);
     });
 }

@@ -17,6 +17,7 @@
 #include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
+#include "game/features/fair/merge-board/spare/MergeEnergyButton.h"
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
 #include "game/foundation/FiberHelper.h"
@@ -489,6 +490,25 @@ TEST_F(MergeBoardEventTest, NobodyIsPromisedPhotosThatHeHas) {
     game.ShowMap();
     SkipStory();
     EXPECT_EQ(game.Await<MergeBoardStartView>().words->text, "Merge gifts, win prizes!");
+}
+
+TEST_F(MergeBoardEventTest, AnyScreenWithAPlaceForItCanShowTheEnergy) {
+    const MergeEnergyButton counter{feature->energy, game.Get<VisualInventory>(), game.Get<ButtonAreaRegistration>()};
+    game.ShowMap();
+    auto& area = *engine::Create("Kinds/buttons").Get<ButtonArea>();
+    area.Category = ButtonAreaCategory::MergeEnergy;
+    game.Get<ButtonAreaModel>().PushArea(area);
+    game.Seconds(1.1f);
+    ASSERT_TRUE(counter.button.Live());
+    const auto& shown = *counter.button.Live()->GetObject().Get<InventoryLabel>();
+    const auto& bar = *shown.GetObject().Get<views::AnimatedProgressBar>();
+    for (const auto& [given, text, part] : {std::tuple(20, "20/50", 0.4f), {40, "60/50", 1.0f}}) {
+        feature->energy.AddExtraEnergy(given);
+        game.Frames(2);
+        EXPECT_EQ(shown.label->text, text);
+        EXPECT_FLOAT_EQ(bar.fillAmount, part);
+    }
+    area.GetObject().DestroyNow();
 }
 
 TEST_F(MergeBoardEventTest, ItsButtonShowsEnergyOnlyWhileItIsOn) {
@@ -1477,6 +1497,16 @@ TEST_F(MergeBoardEventTest, WhatSomethingIsForCanBeToldBeforeItLiesOnTheBoard) {
                 EXPECT_EQ(inWords(DescribePiece(board.Pieces(), kind)), inWords(DescribePiece(board, *piece)));
                 view.Game()->GetBoard().Remove(piece);
             }
+
+    PieceDefinition hive = board.Pieces().Get("Hive");
+    hive.Spawns = {{"Honey1", 0.2f}, {"Honey2", 0.5f}, {"Honey3", 0.5f}};
+    for (const auto& [tells, told] :
+         {std::pair(-1, "Honey1 Honey2 Honey3 "), {2, "Honey2 Honey3 "}, {1, "Honey2 "}, {0, ""}}) {
+        hive.SpawnsToTell = tells;
+        std::string all;
+        for (auto& picture : DescribePiece(board.Pieces(), hive).Pictures) all += picture.Piece + " ";
+        EXPECT_EQ(all, told) << tells;
+    }
 }
 
 TEST_F(MergeBoardEventTest, AMakerThatIsMergedItselfSaysSoAndLeadsOnToItsOwnChain) {

@@ -16,6 +16,11 @@ std::vector<content::GameItemAsset> PetPrizes::ArtOf(const std::string& petType)
     const auto* model = pet->petTemplate->Root().FindBelow<map::Map3DModel>(engine::Inactive::Include);
     const auto* animal = pet->petTemplate->Root().FindBelow<MapPet>(engine::Inactive::Include);
     if (!model || !animal) return {};
+    if (const auto* own = pet->petTemplate->Root().Get<PetMetaData>(); own && !own->shopViewAnimation.empty())
+        return {{.asset = content::StreamingAsset(model->CharacterId()),
+                 .defaultAnimation = own->shopViewAnimation,
+                 .reactionAnimation =
+                     own->shopReactionAnimation.empty() ? own->shopViewAnimation : own->shopReactionAnimation}};
     return {{.asset = content::StreamingAsset(model->CharacterId()),
              .defaultAnimation = model->idleAnim,
              .reactionAnimation = animal->idleAnimations.empty() ? "" : animal->idleAnimations.front()}};

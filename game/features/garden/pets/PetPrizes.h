@@ -8,6 +8,13 @@
 
 namespace features::pets {
 
+// On the root of an animal's template: what it does as a prize, if that is more than it does in the garden.
+class COMPONENT() PetMetaData : public engine::Component {
+public:
+    FIELD() std::string shopViewAnimation;      // how it stands there
+    FIELD() std::string shopReactionAnimation;  // when the player has got it; none: it stands there
+};
+
 struct PetPrizes : composition::SystemComposer {
     struct Needs {
         Prizes& prizes;

@@ -74,6 +74,22 @@ TEST(PetsTest, AsAPrizeAnAnimalFillsItsFrameAndComesToRestAfterItsTrick) {
     EXPECT_TRUE(celebration.IsTerminated());
 }
 
+TEST(PetsTest, AsAPrizeAnAnimalMayDoWhatItNeverDoesInTheGarden) {
+    TestGame game;
+    const auto database = game.Get<content::IVistelAssetLoader>().LoadAsset<PetDatabase>();
+    OnExit restore{[&, known = database->petDefinitions] { database->petDefinitions = known; }};
+    for (auto& [own, clips] : {std::pair<std::string, std::string>("", "Idle Pounce"),
+                               {"+PetMetaData shopViewAnimation=Sit", "Sit Sit"},
+                               {"+PetMetaData shopViewAnimation=Sit shopReactionAnimation=Bow", "Sit Bow"}}) {
+        const auto badger = engine::Template::Read(
+            engine::ReadOutline("object PetBadger " + own + "\n    pet Badger idleAnimations=[Pounce]", "PetBadger"),
+            "PetBadger");
+        database->petDefinitions = {{.petType = "Badger", .petTemplate = *badger}};
+        const auto art = game.Get<PetPrizes>().ArtOf("Badger").at(0);
+        EXPECT_EQ(art.defaultAnimation + " " + art.reactionAnimation, clips);
+    }
+}
+
 TEST(PetsTest, WhatIsWrittenOfANewOneIsNoLargerOnABroadScreen) {
     TestGame game;
     std::vector<float> sizes;

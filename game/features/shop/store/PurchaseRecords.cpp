@@ -13,14 +13,17 @@ using engine::Application;
 
 constexpr size_t mostDelivered = 1000;  // a store forgets an order soon after it was confirmed
 
-PurchaseRecords::PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage)
+PurchaseRecords::PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage,
+                                 std::function<bool()> canComeBack)
     : settings(settings),
       storage(storage),
       player(PlayerHere(settings)),
+      canComeBack(std::move(canComeBack)),
       pending(storage, "PendingIAPPurchases" + player),
       failed(storage, "FailedIAPPurchases" + player),
       completed(storage, "CompletedIAPPurchases" + player),
       delivered(storage, "DeliveredOrders"),
+      ordering(storage, "OrderingPlayers"),
       frameEnd(Application::LateUpdates,
                [this](engine::Late group) {
                    if (group == engine::Late::Save) Save();
@@ -33,6 +36,7 @@ void PurchaseRecords::Save() {
     failed.Save();
     completed.Save();
     delivered.Save();
+    ordering.Save();
     std::ranges::move(std::exchange(waiting, {}), std::back_inserter(written));
 }
 
@@ -47,11 +51,21 @@ void PurchaseRecords::Begin(SerializablePurchase purchase) {
 
 static int64_t Now() { return engine::Clock::UtcMilliseconds() / 1000; }
 
+void PurchaseRecords::Assign(SerializablePurchase& purchase, const std::string& order) {
+    purchase.OrderId = order;
+    if (canComeBack()) ordering.Change().ByOrder[order] = player;
+}
+
+bool PurchaseRecords::IsAnothers(const std::string& order) const {
+    const auto found = ordering.value.ByOrder.find(order);
+    return found != ordering.value.ByOrder.end() && found->second != player;
+}
+
 void PurchaseRecords::PaysLater(const std::string& session, const std::string& order) {
     for (auto& one : pending.Change().IapPurchases) {
         if (one.SessionId != session) continue;
         one.PaidLaterSince = Now();
-        if (!order.empty()) one.OrderId = order;
+        if (!order.empty()) Assign(one, order);
     }
 }
 
@@ -66,7 +80,7 @@ bool PurchaseRecords::KeepOrder(const std::string& product, const std::string& o
     if (found == waits.end()) return false;
     pending.Change();
     found->PaidLaterSince = Now();
-    found->OrderId = order;
+    Assign(*found, order);
     found->IsOrdered = true;
     return true;
 }
@@ -117,6 +131,7 @@ void PurchaseRecords::Deliver(const SerializablePurchase& purchase, const std::s
     auto& ids = delivered.Change().Ids;
     ids.push_back(order);
     if (ids.size() > mostDelivered) ids.erase(ids.begin());
+    ordering.Change().ByOrder.erase(order);
     for (auto* list : {&pending, &failed}) {
         auto& all = list->Change().IapPurchases;
         const auto found = std::ranges::find_if(all, [&](auto& one) {  // earlier versions wrote down no session

@@ -36,10 +36,16 @@ struct SerializablePurchases {
 struct DeliveredOrders {
     KEY("ids") std::vector<std::string> Ids;  // the latest last
 };
+// Who has made those that wait: the store knows only the phone.
+struct OrderingPlayers {
+    KEY("players") std::map<std::string, std::string> ByOrder;
+};
 
 class PurchaseRecords {
 public:
-    PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage);
+    // What somebody has ordered who can come back to his progress here waits for him.
+    PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage,
+                    std::function<bool()> canComeBack);
 
     // False once somebody else's progress has come; then the game begins anew.
     bool AreOfWhoIsHere() const { return player == PlayerHere(settings); }
@@ -48,6 +54,7 @@ public:
     void PaysLater(const std::string& session, const std::string& order);
     // The store has this one, paid or not. It belongs to a purchase from now on; false if none waits for it.
     bool KeepOrder(const std::string& product, const std::string& order);
+    bool IsAnothers(const std::string& order) const;  // of somebody else who plays on this phone
     // Those whose order is gone; of the others the store knows the order, or at least the product.
     std::vector<SerializablePurchase> AllBut(const std::set<std::string>& known) const;
     // A payment that has yet to be made will bring these. What is sold once is known by its last item: the others may have
@@ -88,12 +95,15 @@ private:
     };
     void Save();
     void CallBack();
+    void Assign(SerializablePurchase& purchase, const std::string& order);
 
     const persistence::UserSettings& settings;
     ILocalStorage& storage;
     const std::string player;
+    const std::function<bool()> canComeBack;
     Kept<SerializablePurchases> pending, failed, completed;
     Kept<DeliveredOrders> delivered;
+    Kept<OrderingPlayers> ordering;
     std::vector<std::function<void()>> waiting, written;
     On frameEnd, frameBegan;
 };

@@ -45,7 +45,7 @@ void PersistableState::MergeFromOther(const PersistableState& newest, const Pers
 Store::~Store() = default;
 
 Store::Store(Services services)
-    : records(services.settings, services.storage),
+    : records(services.settings, services.storage, [&progress = services.progress] { return progress.HasAccount(); }),
       user(services.settings),
       services(services),
       reports(std::make_unique<StoreReports>(services.analytics, products)),
@@ -208,6 +208,7 @@ void Store::OrdersAreKnown(const Json& orders) {
     for (auto& data : orders.Items()) {
         const auto order = TransactionData::Read(data);
         known.insert({order.Id, order.ProductId});
+        if (records.IsAnothers(order.Id)) continue;
         if (!records.WasDelivered(order.Id) && !records.KeepOrder(order.ProductId, order.Id))
             unclaimed[order.Id] = order.ProductId;
     }
@@ -217,8 +218,9 @@ void Store::OrdersAreKnown(const Json& orders) {
 
 // The store has no order for them any more. Maybe his other phone has got what he has paid: his account knows.
 Routine<> Store::Refuse(std::vector<SerializablePurchase> purchases) {
-    co_await services.progress.SynchronizeAnew();
+    const bool hasMet = co_await services.progress.SynchronizeAnew();
     if (!records.AreOfWhoIsHere()) co_return;
+    if (!hasMet && services.progress.HasAccount()) co_return;  // the next list of orders asks again
     for (auto& one : purchases) {
         if (!records.Fail(one.SessionId) || Contains(user->Bought, one.OrderId, &BoughtThings::Order)) continue;
         one.IsRefused = true;
@@ -246,6 +248,8 @@ void Store::OrderArrived(const Json& data) {
     if (records.WasDelivered(order.Id)) return ConfirmOnceSaved(order.StoreId);
     if (!hasBooted || !records.AreOfWhoIsHere())  // those who take the goods may not be there
         return Log::Info(category, "Order {} of {} waits until the game has begun", order.StoreId, order.ProductId);
+    if (records.IsAnothers(order.Id))
+        return Log::Info(category, "Order {} of {} waits for who has made it", order.StoreId, order.ProductId);
     const bool isAsked = session && session->isAsked && !session->status;
     const auto purchase = records.Find(order.ProductId, order.Id, isAsked ? session->id : "");
     if (!purchase) {

@@ -340,6 +340,22 @@ TEST_F(StoreTest, WhoHasPaidForWhatNobodyKnowsOfGetsItWhenHeBuysIt) {
     }
 }
 
+// A guest whose garden was replaced by that of his account never comes back: then whoever buys the same gets it.
+TEST_F(StoreTest, WhatOnePlayerHasOrderedIsNotGivenToAnotherOneOnHisPhone) {
+    auto& settings = game.Get<persistence::UserSettings>();
+    for (const bool hasAccount : {true, false}) {
+        const std::string order = hasAccount ? "of Ann" : "of a guest";
+        PurchaseRecords his(settings, game.Get<ILocalStorage>(), [=] { return hasAccount; });
+        his.Begin({.IapIdentifier = "c1", .SessionId = "one"});
+        his.PaysLater("one", order);
+        game.Frames(2);
+        EXPECT_FALSE(his.IsAnothers(order));
+        settings.ReplaceByCloud({.UserId = "after " + order});
+        const PurchaseRecords next(settings, game.Get<ILocalStorage>(), [] { return true; });
+        EXPECT_EQ(next.IsAnothers(order), hasAccount);
+    }
+}
+
 // Both are one product of the store.
 TEST_F(StoreTest, EachPaymentBringsWhatItWasFor) {
     const auto buy = [&](const char* outcome, int coins) {

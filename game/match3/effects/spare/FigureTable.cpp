@@ -1,6 +1,7 @@
 #include "game/match3/effects/spare/FigureTable.h"
 
 #include "engine/base/Random.h"
+#include "game/audio/Sounds.h"
 #include "game/views/SkeletalRoutines.h"
 
 namespace match3 {
@@ -29,6 +30,7 @@ bool FigureTable::React(const std::string& to, int amount) {
     if (const auto playing = tracks.Current(0);
         reaction->once && playing && playing->animation->name == reaction->animation)
         return true;
+    if (!reaction->sound.empty()) audio::Sounds::Play(reaction->sound);
     looping.Terminate();
     if (!reaction->loopStart.empty()) {
         looping.Start(Loop(*reaction));

@@ -24,6 +24,7 @@ public:
         FIELD() bool loops = false;  // over and over as a whole
         FIELD() bool once = false;   // what comes while it plays doesn't begin it anew
         FIELD() float from = 0;      // seconds that are left out at its start
+        FIELD() std::string sound;   // as it begins
     };
     FIELD() std::vector<Reaction> reactions;
     FIELD() std::string rest;                          // goes on when nothing happens

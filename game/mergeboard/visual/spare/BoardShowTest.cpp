@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "engine/assets/Resources.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Application.h"
 #include "game/mergeboard/Headless.h"
 #include "game/mergeboard/visual/spare/BoardShow.h"
+#include "game/mergeboard/visual/spare/MergeTutorialArrow.h"
 #include "game/ui/Element.h"
 
 namespace mergeboard {
@@ -55,6 +58,39 @@ TEST(BoardShowTest, ABoardOpensAsFastAsIsWantedAndSomePiecesStayOutOfIt) {
     EXPECT_GT(usual, 20);
     EXPECT_NEAR(framesUntilRoseIsThere(2), usual / 2, 2);
     board.GetObject().DestroyNow();  // its game is gone with the next frame
+}
+
+TEST(BoardShowTest, TheChosenPieceMayHaveAnythingRoundIt) {
+    const auto content = MergeContent::FromFolder("assets/resources/MergeBoard");
+    PlainWorld world;
+    LevelData level;
+    level.BoardData = BoardPlan{"", {"Rose1 ."}}.ToBoardData();
+    MergeGame game(content.Pieces, content.Objectives, std::move(level), world, 7);
+    auto& board = Object::Create("board").Add<VisualMergeBoard>();
+    board.highlightTemplate = engine::Resources::Load<engine::Template>("MergeBoard/ChestSparks");
+    board.Initialize(game);
+    for (const bool isChosen : {false, true}) {
+        if (isChosen) game.Select(game.GetBoard().Get({0, 0}));
+        engine::Application::Step(0.01f);
+        EXPECT_EQ(board.GetObject().FindBelow<engine::ParticleSystem>() != nullptr, isChosen);
+    }
+    board.GetObject().DestroyNow();
+}
+
+TEST(BoardShowTest, AnArrowPointsWhereItIsMeantTo) {
+    using Direction = MergeTutorialArrow::Direction;
+    for (const auto& [direction, way] : {std::pair(Direction::Left, Vec3(-1, 0, 0)),
+                                         {Direction::Right, {1, 0, 0}},
+                                         {Direction::Up, {0, 1, 0}},
+                                         {Direction::Down, {0, -1, 0}}}) {
+        Object& object = Object::Create("arrow");
+        auto& arrow = object.Add<MergeTutorialArrow>();
+        arrow.arrowIcon = &Object::Create("icon", &object).Add<ui::UISprite>();
+        arrow.direction = direction;
+        engine::Application::Step(0.01f);
+        EXPECT_NEAR(glm::distance(arrow.arrowIcon->GetTransform().PointToWorld({1, 0, 0}), way), 0, 0.001f);
+        object.DestroyNow();
+    }
 }
 
 TEST(BoardShowTest, MasksCoverTheirShareOfBothSides) {

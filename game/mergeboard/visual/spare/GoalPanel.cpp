@@ -11,8 +11,9 @@ GoalPanel::GoalPanel(Object& area, const PieceSet& pieces, const MergeLevelGoals
         slot.GetObject().SetLayerBelow(area.layer);
         slot.picture->SetAtlas(engine::Resources::Load<ui::UIAtlas>("Atlases/Merge"));
         slot.picture->SetSprite(pieces.Get(goal.PieceId).Icon());
-        slot.UpdateUI(goal.PieceGoal);
-        goals.push_back({goal.PieceId, goal.PieceGoal, &slot});
+        const int left = goal.IsClearAllGoal ? goal.OnBoardCount : goal.PieceGoal;
+        slot.UpdateUI(left);
+        goals.push_back({goal.PieceId, left, &slot});
     }
 }
 

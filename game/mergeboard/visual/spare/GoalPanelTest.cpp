@@ -9,7 +9,8 @@ namespace mergeboard {
 TEST(GoalPanelTest, ItCountsWhatHasArrivedAndIsDoneWithTheLastOne) {
     const auto content = MergeContent::FromFolder("assets/resources/MergeBoard");
     MergeLevelGoals wanted;
-    wanted.Goals = {{.PieceId = "Rose3", .PieceGoal = 2}, {.PieceId = "Tea1", .PieceGoal = 1}};
+    wanted.Goals = {{.PieceId = "Rose3", .PieceGoal = 2},
+                    {.PieceId = "Tea1", .IsClearAllGoal = true, .OnBoardCount = 3}};
     Object& area = Object::Create("goals");
     GoalPanel panel(area, content.Pieces, wanted);
     const auto slots = area.FindAllBelow<match3::CollectGoalSlot>();

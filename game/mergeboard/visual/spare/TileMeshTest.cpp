@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "game/mergeboard/visual/spare/SliceInfo.h"
 #include "game/mergeboard/visual/spare/TileMesh.h"
 
 namespace mergeboard {
@@ -32,6 +33,20 @@ TEST(TileMeshTest, ACellGrowsAndIsNotThereBeforeItIsWhole) {
     EXPECT_EQ(sides(), std::pair(2.75f, 3.25f));
     ground.revealMode = TileMesh::RevealMode::LeftToRight;
     EXPECT_EQ(sides(), std::pair(2.5f, 3.0f));
+}
+
+TEST(TileMeshTest, AFrameHasNineParts) {
+    using Part = SliceInfo::Part;
+    const auto sides = [](const SliceInfo& frame, Part part) {
+        const auto [left, right, bottom, top] = frame.GetRect(part);
+        return std::array{left, right, bottom, top};
+    };
+    const SliceInfo frame(200, 24);
+    EXPECT_EQ(sides(frame, Part::TopLeft), (std::array{0.f, 24.f, 176.f, 200.f}));
+    EXPECT_EQ(sides(frame, Part::Right), (std::array{176.f, 200.f, 24.f, 176.f}));
+    EXPECT_EQ(sides(frame, Part::Bottom), (std::array{24.f, 176.f, 0.f, 24.f}));
+    EXPECT_EQ(sides(SliceInfo({0, 64, 64, 128, 16}, 128, 256), Part::Center),
+              (std::array{0.125f, 0.375f, 0.3125f, 0.4375f}));
 }
 
 TEST(TileMeshTest, AMaskLeavesTheBoardOpen) {
