@@ -1,4 +1,6 @@
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
@@ -6,12 +8,16 @@
 #include "game/accounts/AppleAccount.h"
 #include "game/accounts/GoogleAccount.h"
 #include "game/accounts/Portraits.h"
+#include "game/accounts/Profile.h"
 #include "game/accounts/Users.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/Element.h"
+#include "game/ui/Sprite.h"
 
 using namespace accounts;
 using engine::Application;
+using engine::Files;
 using engine::Plugin;
 
 namespace {
@@ -191,6 +197,32 @@ TEST(AccountTest, NoNameSpoilsTheLineAroundIt) {
                                                                     {"\xff\xfe", "\uFFFD\uFFFD"},
                                                                     {" \u2066 ", ""}})
         EXPECT_EQ(NameToShow(name), shown) << name;
+}
+
+TEST(PortraitTest, AFrameOfSeveralPartsIsMadeOnlyForWhoWearsIt) {
+    const std::string folder = fmt::format("{}/frames-{}", testing::TempDir(), getpid());
+    Files::Write(
+        folder + "/resources/AvatarFrameContainer.json",
+        R"({"class": "AvatarFrameContainer", "avatarFrames": [{"id": "Comet", "frameObject": "Frames/Comet"}]})");
+    Files::Write(folder + "/resources/Frames/Comet.json", R"({"components": [{"class": "UIElement"}]})");
+    Files::SetAssetFolder(folder);
+    engine::Resources::Reset();
+    auto& object = engine::Object::Create("portrait");
+    object.Add<ui::UIElement>().SetSize({92, 92});
+    auto& frame = engine::Object::Create("frame", &object);
+    frame.Add<ui::UIElement>();
+    auto& portrait = object.Add<UserImageWidget>();
+    portrait.frame = &frame.Add<ui::UISprite>();
+    for (auto& [worn, parts] : {std::pair("Gold", 0u), {"Comet", 1u}, {"Comet", 1u}, {"", 0u}}) {
+        portrait.Show({.Features = engine::Json::Object{{"frame", worn}}});
+        Application::Step(0.01f);
+        EXPECT_EQ(frame.Children().size(), parts) << worn;
+        for (auto& made : frame.Children()) EXPECT_EQ(ui::GetElementSize(*made), Vec2(92, 92));
+    }
+    object.DestroyNow();
+    Files::SetAssetFolder("");
+    engine::Resources::Reset();
+    Files::Delete(folder);
 }
 
 TEST(OAuthStateTest, WhatThePhoneAddsGoesBackAsAnEmptyObject) {

@@ -3,6 +3,8 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/StableHash.h"
 #include "engine/base/Text.h"
+#include "engine/scene/Template.h"
+#include "game/accounts/FrameTemplates.h"
 #include "game/accounts/PlainText.h"
 #include "game/accounts/Profile.h"
 #include "game/foundation/Texts.h"
@@ -55,6 +57,31 @@ static std::string FaceInPlaceOf(const Avatar& avatar) {
 
 static bool IsThere(const std::string& sprite) { return Atlas() && Atlas()->GetSprite(sprite); }
 
+// ---- Frames that are templates: below the widget's frame, which has no picture of its own then ----
+
+static void FitMade(const Object& frame, Vec2 size) {
+    for (auto& made : frame.Children())
+        for (auto* part : made->FindAllBelow<ui::UIElement>(engine::Inactive::Include)) part->SetSizeAndDoLayout(size);
+}
+
+static Handle<engine::Template> FindFrame(const std::string& id) {
+    const auto all = engine::Resources::Load<AvatarFrameContainer>("AvatarFrameContainer");
+    if (!all) return nullptr;
+    const auto found = std::ranges::find(all->avatarFrames, id, &AvatarFrameContainer::AvatarFrame::id);
+    return found == all->avatarFrames.end() ? nullptr : found->frameObject;
+}
+
+static void ShowFrame(ui::UISprite& frame, const std::string& id) {
+    const std::string picture = std::string(framePrefix) + id;
+    const auto made = id.empty() || IsThere(picture) ? nullptr : FindFrame(id);
+    Object& object = frame.GetObject();
+    object.DestroyChildren();
+    frame.SetSprite(made ? "" : IsThere(picture) ? picture : std::string(framePrefix) + std::string(usualFrame));
+    if (!made) return;
+    made->Create(&object).SetLayerBelow(object.layer);
+    FitMade(object, ui::GetElementSize(object));
+}
+
 void UserImageWidget::Show(const Avatar& avatar) {
     download.Terminate();
     const bool isKnown = avatar.Id.starts_with(facePrefix) && IsThere(avatar.Id);
@@ -63,10 +90,7 @@ void UserImageWidget::Show(const Avatar& avatar) {
         picture->SetSprite(isKnown ? avatar.Id : FaceInPlaceOf(avatar));
     }
     if (texture) texture->GetObject().SetActive(false);
-    if (frame) {
-        const std::string wanted = std::string(framePrefix) + avatar.GetAvatarFeatures().Frame;
-        frame->SetSprite(IsThere(wanted) ? wanted : std::string(framePrefix) + std::string(usualFrame));
-    }
+    if (frame) ShowFrame(*frame, avatar.GetAvatarFeatures().Frame);
     const auto web = webPictures.find(avatar.Type);
     if (texture && web != webPictures.end() && !avatar.Id.empty()) download.Start(ShowFromWeb(web->second, avatar.Id));
 }
@@ -91,6 +115,7 @@ void UserImageWidget::Fit() {
             if (auto* element = ui::GetElement(part->GetObject())) element->SetSize(size);
     };
     fit(frame, size);
+    if (frame) FitMade(frame->GetObject(), size);
     fit(picture, size * pictureInFrame);
     fit(texture, size * pictureInFrame);
 }

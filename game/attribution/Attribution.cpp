@@ -3,6 +3,7 @@
 #include "engine/base/Files.h"
 #include "engine/device/Plugin.h"
 #include "engine/scene/Object.h"
+#include "game/attribution/ShareLink.h"
 #include "game/backend/Backend.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/JsonSerializer.h"
@@ -187,11 +188,8 @@ void Attribution::Hear(AttributionSdkComponent& component) {
         DeepLinkReceived.Raise(link);
     });
     heard.emplace_back(component.InviteLinkGenerated, [this](const std::string& link) {
-        const std::string text = sharing.ReferralLinkMessage.empty() ? link : sharing.ReferralLinkMessage + "\n" + link;
-        if (link.empty()) return Log::Warning(category, "[ShareUtil] Empty link — nothing to share.");
-        Log::Debug(category, "Generated user invite link: {}", link);
-        if (Plugin* share = Plugin::Find("org.corvane.share.ShareBridge"))
-            share->Call("shareTextFiltered", Json(), sharing.ReferralLinkMessageTitle, text, Json(), false);
+        if (!link.empty()) Log::Debug(category, "Generated user invite link: {}", link);
+        ShareLink(link, sharing.ReferralLinkMessageTitle, sharing.ReferralLinkMessage);
     });
 }
 
@@ -261,7 +259,9 @@ void Attribution::Forward(const std::string& name, const ExternalAnalytics::Valu
     } else if (ad || purchase) {
         Log::Warning(category, "[Client Error]: Event object for event {} is not primitive", name);
     }
-    if (auto* number = std::get_if<int>(&value)) values["value"] = std::to_string(*number);
+    if (auto* isTrue = std::get_if<bool>(&value)) values["value"] = TrueOrFalse(*isTrue);
+    if (auto* whole = std::get_if<int64_t>(&value)) values["value"] = std::to_string(*whole);
+    if (auto* number = std::get_if<double>(&value)) values["value"] = fmt::format("{}", *number);
     if (auto* text = std::get_if<std::string>(&value)) values["value"] = *text;
     sdk->Call("logEvent", name, values);
 }

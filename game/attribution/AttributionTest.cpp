@@ -1,5 +1,6 @@
 #include "game/attribution/AnalyticsSdk.h"
 #include "game/attribution/Attribution.h"
+#include "game/attribution/ShareLink.h"
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
@@ -60,6 +61,9 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     EXPECT_EQ(calls("logAdRevenue"), 1);
     EXPECT_EQ(calls("ad_impression"), 1) << "another service wants it too";
     EXPECT_EQ(calls("ad_source"), 0) << "nobody has said which network it was";
+    outside.Track("volume", 0.5);
+    outside.Track("music_on", true);
+    EXPECT_EQ(calls(R"({"value":"0.5"})") + calls(R"({"value":"True"})"), 2);
 
     auto& service = *engine::Scene::FindFirst<AttributionSdkComponent>();
     service.onConversionDataSuccess(R"({"campaign": "summer", "af_sub1": "odrin"})");
@@ -89,6 +93,10 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     EXPECT_EQ(calls(R"(setInviteTemplate("AbC/1"))"), 1);
     EXPECT_EQ(calls("setInviteTemplate"), 1) << "the others name none";
     EXPECT_EQ(calls(R"("Join me in the game!\nhttps://us.short.link/AbC/2")"), 1);
+    ShareLinkFiltered("https://a.example", "Look!", "", {{"com.example.chat"}});
+    ShareLink("", "Look!", "Nothing");
+    EXPECT_EQ(calls(R"("Look!", "https://a.example", ["com.example.chat"])"), 1);
+    EXPECT_EQ(calls("shareTextFiltered"), 2) << "there was no link";
     const Attribution later({}, storage, outside, consent);
     EXPECT_EQ(later.GetAttribution().Campaign, "summer");
     engine::Phone::Get().locale = locale;

@@ -36,7 +36,7 @@ struct InAppPurchaseDTO {
 
 class ExternalAnalytics {
 public:
-    using Value = std::variant<std::monostate, int, std::string, AdRevenueDTO, InAppPurchaseDTO>;
+    using Value = std::variant<std::monostate, bool, int64_t, double, std::string, AdRevenueDTO, InAppPurchaseDTO>;
     Event<const std::string&, const Value&> Tracked;
     void Track(const std::string& name, const Value& value = {}) const { Tracked.Raise(name, value); }
 };

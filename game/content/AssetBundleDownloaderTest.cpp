@@ -14,6 +14,8 @@
 #include "game/content/BundleSystems.h"
 #include "game/content/DiskRoom.h"
 #include "game/content/ListedBundles.h"
+#include "game/content/spare/BundleAtOnce.h"
+#include "game/content/spare/NeededBundle.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
@@ -274,6 +276,13 @@ TEST_F(AssetBundleDownloaderTest, TheGamesOwnBundlesNeedNoWeb) {
     EXPECT_FALSE(Run(requests.CreateRequest(far).Download()).Success());
     EXPECT_FALSE(existence.DoesAssetBundleExist(unknown));
     EXPECT_THROW(requests.CreateRequest(unknown), std::out_of_range);
+
+    const SynchronousAssetBundleLoader atOnce(container.Resolve<AssetBundleDownloader>(),
+                                              container.Resolve<AssetIdentifierUrlGetter>(), existence);
+    EXPECT_TRUE(atOnce.IsReadyToLoad(own) && atOnce.Load(own));
+    EXPECT_FALSE(atOnce.IsReadyToLoad(far) || atOnce.Load(far));
+    Files::Write(BundleCache::FileOf("ab.bundle"), emptyBundle);  // it has been fetched
+    EXPECT_TRUE(atOnce.IsReadyToLoad(far) && atOnce.Load(far));
 }
 
 TEST_F(AssetBundleDownloaderTest, AListedBundleServesUntilANewerOneHasCome) {
@@ -304,6 +313,10 @@ TEST_F(AssetBundleDownloaderTest, AListedBundleServesUntilANewerOneHasCome) {
     bundles->TakeOver(JsonSerializer::Decode<backend::AssetBundlesGetResult>(R"({"version": 9})").value());
     EXPECT_EQ(bundles->ListVersion(), 3) << "an answer without a list changes nothing";
     EXPECT_TRUE(bundles->GetCachedAssetBundleInfo("Texts"));
-    EXPECT_EQ(list(4, ""), "1 none") << "taken back";
+    EXPECT_TRUE(GetAssetBundleOrThrow(*bundles, "Texts"));
+    list(4, "https://a.example/broken");
+    EXPECT_THROW(GetAssetBundleOrThrow(*bundles, "Texts"), std::runtime_error);
+    EXPECT_FALSE(GetAssetBundleOrThrow(*bundles, "Texts")) << "it comes again";
+    EXPECT_EQ(list(5, ""), "1 none") << "taken back";
     EXPECT_EQ(ManualAssetBundlesHandler(downloader, storage, 8).ListVersion(), 0) << "an updated game asks for all";
 }

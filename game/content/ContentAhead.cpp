@@ -118,9 +118,18 @@ static bool IsFromElsewhere(std::string_view url) {
     return !host.starts_with("localhost") && !host.starts_with("127.") && !host.starts_with("[::1]");
 }
 
+// Who fetches it may not know what the service calls it.
+std::string DownloadReports::IdOf(const DownloadReport& report) const {
+    std::string id = report.id;
+    if (id.empty())
+        for (auto& [_, bundle] : needs.listed.AvailableAssetBundles())
+            if (bundle.Url == report.url && id.empty()) id = bundle.ExternalId;
+    return id.empty() ? "UnavailableId" : id;
+}
+
 void DownloadReports::Tell(const DownloadReport& report) const {
     using enum DownloadReport::Kind;
-    const DownloadEventBase base{report.url, report.id.empty() ? "UnavailableId" : report.id, report.session};
+    const DownloadEventBase base{report.url, IdOf(report), report.session};
     if (report.kind == LoadFromCacheFailed)
         return needs.analytics.LogEvent(AssetBundleLoadFromCacheFailedEvent{base, report.error});
     if (!IsFromElsewhere(report.url)) return;

@@ -88,11 +88,13 @@ struct EVENT("assetBundleLoadFromCacheFailed") AssetBundleLoadFromCacheFailedEve
 struct DownloadReports : composition::SystemComposer {
     struct Needs {
         AssetBundleDownloader& downloader;
+        ManualAssetBundlesHandler& listed;
         analytics::IAnalytics& analytics;
     } needs;
     On reported{needs.downloader.Reported, [this](const DownloadReport& report) { Tell(report); }};
 
     void Tell(const DownloadReport& report) const;
+    std::string IdOf(const DownloadReport& report) const;
 };
 
 }  // namespace content

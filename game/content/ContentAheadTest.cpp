@@ -59,6 +59,10 @@ TEST(ContentAheadTest, WhatIsOnThePhoneIsNoDownload) {
     for (const char* url : {"https://a.garden/b", "http://a.garden/b", "other://a.garden/b"}) EXPECT_TRUE(isTold(url));
     for (const char* url : {"jar:file://game!/assets/b", "file:///b", "/b", "", "other://localhost:80/b"})
         EXPECT_FALSE(isTold(url)) << url;
+    game.Get<ManualAssetBundlesHandler>().TakeOver(
+        {.Version = 1, .AssetBundles{{{"Texts", {.URL = "https://a.garden/b", .ExternalId = "upload-7"}}}}});
+    EXPECT_TRUE(isTold("https://a.garden/b"));
+    EXPECT_EQ((*analytics.Last("assetBundleDownloadFailed"))["AssetBundleId"].Text(), "upload-7");
 }
 
 TEST(ContentAheadTest, WhoHasNoLineMissesNothingAfterAMonth) {

@@ -133,9 +133,10 @@ LocalizationRuntime::TextReader TextsOf(engine::Bundle& bundle) {
 }
 
 void LocalizationClientSystem::TakeOver() const {
+    const auto cached = needs.bundles.GetCachedAssetBundleInfo(Bundle);  // a broken one is gone after the look into it
     const auto bundle = needs.bundles.GetAssetBundle(Bundle);
     if (!bundle) {
-        if (const auto broken = needs.bundles.GetCachedAssetBundleInfo(Bundle)) Complain(*broken);  // it is here
+        if (cached) Complain(*cached);
         return;
     }
     const auto texts = TextsOf(*bundle->EngineBundle);

@@ -318,9 +318,12 @@ private:
         const Type& exact = Type::Of(callable);
         if (&exact == &declared || !exact.IsKnown()) return Value(declared, object);
         if (isElement && !exact.Find("JsonType"))
-            throw JsonException(
+            throw JsonException(fmt::format(
                 "Attempting to serialize a derived class without a JsonType attribute or JsonOmitValidation "
-                "attribute! This will break during deserialization.");
+                "attribute! This will break during deserialization. ({0}: JSONTYPE(\"id\") reads back as one, "
+                "JSONTYPE() "
+                "as a {1})",
+                exact.FullName(), declared.Name()));
         const std::string_view id = IdOf(exact);
         Object(exact, Type::Whole(callable), id != IdOf(declared) ? id : "");
     }

@@ -20,6 +20,7 @@ namespace {
 
 const Category logCategory = "Localization";
 LocalizationRuntime* current = nullptr;
+bool wereLoaded = false;
 
 std::string NameOf(LanguageCode code) { return std::string(TypeOf<LanguageCode>.NameOf(static_cast<long long>(code))); }
 std::optional<LanguageCode> CodeOf(std::string_view name) {
@@ -179,6 +180,7 @@ LocalizationRuntime::LocalizationRuntime(StringFormattingOptions options, Device
     AddFormatter(std::make_unique<EastAsianWordWrapping>(EastAsianWordWrapping::Kind::Japanese));
     LoadBestFittingTranslations();
     current = this;
+    wereLoaded = true;
 }
 LocalizationRuntime::~LocalizationRuntime() {
     if (current == this) current = nullptr;
@@ -284,7 +286,11 @@ std::string LocalizationRuntime::Get(std::string_view sourceText, std::string_vi
 
 LocalizationRuntime* L::Runtime() { return current; }
 std::string L::Get(std::string_view sourceText, std::string_view context) {
-    return current ? current->Get(sourceText, context) : std::string(sourceText);
+    if (current) return current->Get(sourceText, context);
+    static bool isTold = false;
+    if (!wereLoaded && !std::exchange(isTold, true))
+        Log::Warning(logCategory, "'{}' is looked up before the languages are there, and stays English", sourceText);
+    return std::string(sourceText);
 }
 
 std::string L::FillIn(std::string_view text, const std::vector<std::string>& values) {

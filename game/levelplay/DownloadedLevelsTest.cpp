@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/device/WebTrouble.h"
+#include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/content/ListedBundlesTestTypes.h"
 #include "game/feature/testing/TestGame.h"
@@ -150,6 +151,8 @@ TEST_F(DownloadedLevelsTest, TextsAreMendedLater) {
     EXPECT_EQ(L::Get("Play"), "Los geht's");
     ResetLanguage();
     EXPECT_EQ(L::Get("Play"), "Let's play");
+    EXPECT_FALSE(game.Get<analytics::Analytics>().Last("clientError"));
     List("", "b");
     EXPECT_EQ(L::Get("Play"), "Let's play");
+    EXPECT_TRUE(game.Get<analytics::Analytics>().Last("clientError")) << "somebody has published rubbish";
 }

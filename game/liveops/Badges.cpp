@@ -1,5 +1,6 @@
 #include "game/liveops/Badges.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
@@ -115,6 +116,7 @@ static std::string Describe(const std::optional<BadgeLook>& look) {
 }
 
 void NotificationBadge::Update() {
+    const double start = engine::Clock::Stopwatch();
     const auto looks = badges.Choose(sources);
     const auto look = std::ranges::find_if(looks, [this](auto& each) { return !Contains(seen, each); });
     const auto before = std::exchange(latest, look == looks.end() ? std::nullopt : std::optional(*look));
@@ -123,6 +125,9 @@ void NotificationBadge::Update() {
         Log::Debug("NotificationBadges", "Transition badge -> ID: {}, From: {}, To: {}", button->name, Describe(before),
                    Describe(latest));
     visuals->Show(latest, true);
+    const int taken = static_cast<int>((engine::Clock::Stopwatch() - start) * 1000);
+    if (button && taken > 0)
+        Log::Debug("NotificationBadges", "Updating badge for feature {} took {} milliseconds", button->name, taken);
 }
 
 }  // namespace liveops

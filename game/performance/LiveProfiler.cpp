@@ -109,7 +109,7 @@ LiveProfiler::LiveProfiler(ConfigGetter<LiveProfilerConfig> config, analytics::I
       downloads(downloads),
       deviceHash(deviceHash),
       frame(Application::FrameBegan, [this] { Frame(); }),
-      booted(life.BootCompleted, [this] { TellOfBoot(); }),
+      booted(life.BootCompleted, [this] { SampleTimeSinceBoot("BootCompleted"); }),
       returned(life.ApplicationWillEnterForeground,
                [this] {
                    Log::Info(category, "Application has left the foreground, live profiler samples have been cleared");
@@ -230,8 +230,8 @@ void LiveProfiler::Report(const LiveProfilerSample& sample) const {
     if (!Application::IsQuitting()) analytics.LogEvent(event);
 }
 
-void LiveProfiler::TellOfBoot() const {
-    LiveProfilerSample boot("BootCompleted", "Boot", "Boot");
+void LiveProfiler::SampleTimeSinceBoot(const std::string& id) const {
+    LiveProfilerSample boot(id, "Boot", "Boot");
     boot.RecordMemory();
     boot.End();
     boot.Result().SampleDurationMS = static_cast<int>(Clock::Stopwatch() * 1000);

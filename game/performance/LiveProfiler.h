@@ -80,7 +80,9 @@ public:
 
     static inline bool ForceEnable = false;  // for who measures on a phone of his own
     bool IsEnabled() const;
-    // Of what somebody has measured himself; also on phones that measure nothing else.
+    // Of what somebody has measured himself, or how long the game has taken to get here; also on phones that measure
+    // nothing else.
+    void SampleTimeSinceBoot(const std::string& id) const;
     void RecordSample(const std::string& id, const std::string& trigger, const std::string& context,
                       int milliseconds) const;
     void BeginSample(const std::string& id, const std::string& trigger, const std::string& context,
@@ -92,7 +94,6 @@ public:
 private:
     void Frame();
     void Report(const LiveProfilerSample& sample) const;
-    void TellOfBoot() const;
     LiveProfilerSample* Find(const std::string& key);
     void ForRunning(const std::function<void(LiveProfilerSample&)>& change);
 

@@ -7,6 +7,7 @@
 #include "game/performance/GamePerformance.h"
 #include "game/performance/LiveProfiler.h"
 #include "game/performance/MemoryReports.h"
+#include "game/performance/spare/Hooks.h"
 #include "game/platform/Activity.h"
 
 using namespace performance;
@@ -139,6 +140,8 @@ TEST_F(PerformanceTest, AStretchOfPlayTellsHowEvenItsFramesWere) {
 
     profiler.RecordSample("Shop", "Opened", "", 120);
     EXPECT_EQ(Told("liveProfilerSample", "SampleDurationMS"), "120") << "measured by somebody else";
+    SampleTimeSinceBoot("ShopReady");
+    EXPECT_EQ(Told("liveProfilerSample", "SampleID"), R"("ShopReady")");
     {
         const ProfiledStretch within("AFrame");
     }

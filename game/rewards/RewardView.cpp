@@ -91,7 +91,9 @@ void RewardReceiverAnimator::Hit(int layer) {
 
 void BasicVisualGift::Init(int tier) {
     const auto metal = static_cast<views::GiftRewardTier>(tier);
-    if (isChest && metal > views::GiftRewardTier::Diamond) {
+    if (!skinName.empty()) {
+        chestVisual->SetSkin(skinName);
+    } else if (isChest && metal > views::GiftRewardTier::Diamond) {
         chestVisual->Init(tier);
     } else {
         chestVisual->Init(metal);

@@ -41,6 +41,7 @@ class COMPONENT() BasicVisualGift : public engine::Component, public IVisualGift
 public:
     FIELD() Handle<views::ChestVisual> chestVisual;
     FIELD() bool isChest = false;  // a present has ribbons in the colour of its tier
+    FIELD() std::string skinName;  // looks so whatever its tier; none: as that does
     HANDLER void Clicked() { Click.Raise(); }
 
     void Init(int tier) override;

@@ -238,6 +238,18 @@ TEST_F(RewardsTest, WhatPopsUpTogetherCanBeRead) {
     }
 }
 
+TEST_F(RewardsTest, AGiftMayNameItsOwnLook) {
+    auto& gift = engine::Template::At("CustomRewardFlows/Present").Create<BasicVisualGift>();
+    const auto lid = [&] {
+        gift.Init(static_cast<int>(GiftRewardTier::Gold));
+        auto& figure = *gift.chestVisual->GetObject().Get<engine::SkeletalAnimation>();
+        return figure.GetSkeleton().FindSlot("Lid")->attachment->sprite;
+    };
+    EXPECT_EQ(lid(), "GiftGoldLid");
+    gift.skinName = "christmas";
+    EXPECT_EQ(lid(), "GiftChristmasLid");
+}
+
 TEST_F(RewardsTest, ABetterChestLooksDifferent) {
     auto& chest = *engine::Template::At("CustomRewardFlows/Chest").Create().FindBelow<views::ChestVisual>();
     const auto lidOf = [&](int tier) {

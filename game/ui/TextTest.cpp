@@ -219,6 +219,7 @@ TEST(Text, CodesInBrackets) {
     EXPECT_EQ(Encoding::StripSymbols("[FF0000]red[-] plain"), "red plain");
     EXPECT_EQ(Encoding::StripSymbols("\\nab[FF00]["), "\nab[FF00][");
     EXPECT_EQ(Encoding::EncodeColor({1, 0, 0, 0.5f}), "FF0000");
+    EXPECT_EQ(Encoding::ColorToString({0, 1.5f, -1, 0.5f}), "00FF0080");
     std::vector<Color> colors{{0, 0, 0, 0.5f}};
     EXPECT_EQ(Encoding::ParseSymbol("[GGGGGG]", 0, &colors), 8);
     EXPECT_NEAR(colors.back().r, 1, 1e-5f);

@@ -9,9 +9,10 @@ void LevelTestingItem::Initialize(const levelplay::LevelProxy& level) const {
     constexpr int mostCharacters = 20;
     const engine::Color orange{1, 0.6f, 0, 1}, green{0, 1, 0, 1};
     title->SetText(level.IsValid() ? foundation::Shortened(level.LevelAssetName(), mostCharacters) : "");
-    levelNumber->SetText(level.IsValid() ? std::to_string(level.HumanNumber()) : "");
+    const bool isGroup = std::holds_alternative<levelplay::GateMetaData>(level.MetaData());
+    levelNumber->SetText(level.IsValid() && !isGroup ? std::to_string(level.HumanNumber()) : "");
     const bool isHard = level.IsValid() && level.Difficulty() == match3::LevelDifficulty::Hard;
-    icon->SetColor(isHard ? orange : green);
+    icon->SetColor(isGroup ? collectionColor : isHard ? orange : green);
 }
 
 void LevelTestingView::Initialize(const std::string& collection,

@@ -16,6 +16,7 @@ class COMPONENT() LevelTestingItem : public engine::Component {
 public:
     FIELD() Handle<ui::UIWidget> icon;  // its colour says how hard the level is
     FIELD() Handle<ui::UILabel> title, levelNumber;
+    FIELD() engine::Color collectionColor;  // of a group of levels, which has no number
     BUTTON(OnClick) engine::Event<> Clicked;
     void Initialize(const levelplay::LevelProxy& level) const;
 };

@@ -45,6 +45,12 @@ std::string UITextEncoding::EncodeColor(const Color& color) {
     return UIMath::DecimalToHex(static_cast<int>(static_cast<uint32_t>(UIMath::ColorToInt(color)) >> 8));
 }
 
+std::string UITextEncoding::ColorToString(const Color& color) {
+    const auto within = [](float channel) { return std::clamp(channel, 0.f, 1.f); };
+    const Color clamped{within(color.r), within(color.g), within(color.b), within(color.a)};
+    return fmt::format("{:08X}", static_cast<uint32_t>(UIMath::ColorToInt(clamped)));
+}
+
 std::vector<UITextEncoding::Block> UITextEncoding::CreateSymbolList(std::string_view text) {
     std::vector<Block> blocks;
     size_t start = 0;

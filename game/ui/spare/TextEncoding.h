@@ -21,6 +21,7 @@ struct UITextEncoding {
     static int ParseSymbol(std::string_view text, size_t index, std::vector<Color>* colors = nullptr);
     static std::string StripSymbols(std::string_view text);  // also turns \n, written with two characters, into a line
     static std::string EncodeColor(const Color& color);
+    static std::string ColorToString(const Color& color);  // RRGGBBAA, as templates and settings write it
     // Cuts a text into plain runs and the codes [#RRGGBB], [i…] and [@sprite]; ends at a code of another kind.
     static std::vector<Block> CreateSymbolList(std::string_view text);
 };

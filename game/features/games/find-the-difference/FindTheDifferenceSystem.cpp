@@ -168,6 +168,7 @@ Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Solve(Handle<FindT
     On leaves{view->DismissClickedEvent, [&] { hasLeft = true; }};
     float secondsLeft = puzzle.seconds, toLook = number == 1 ? warmUp : 0;
     Result result = Result::InProgress;
+    view->ShowInProgress(true);
     while (result == Result::InProgress) {
         co_await Frame{};
         if (!view || view->IsClosing() || hasLeft) {
@@ -182,6 +183,7 @@ Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Solve(Handle<FindT
             if (secondsLeft == 0) result = Result::Failed;
         }
     }
+    if (view) view->ShowInProgress(false);
     needs.analytics.LogEvent(FindTheDifferencePuzzleResultEvent{
         .FeatureInstanceID = event.Id(),
         .FtdPuzzleNumber = number,

@@ -99,13 +99,16 @@ TEST_F(FindTheDifferenceTest, InPlaceOfAPictureThatOnlyALaterVersionHasComesOneO
 TEST_F(FindTheDifferenceTest, WhoFindsAllInTimeGetsThePrizeOnce) {
     auto& view = Play();
     EXPECT_EQ(view.FirstPuzzle->Items().size(), 5u);
+    view.levelInProgressPivot = &Object::Create("looking");
     Solve(view);
     game.Seconds(1);
     EXPECT_EQ(view.levelProgressText->text, "1/2");
+    EXPECT_FALSE(view.levelInProgressPivot->IsActive());
     std::set<std::string> expected;
     for (auto& [picture, file] : engine::PictureFile::All()) expected.insert(picture->name);
     game.Seconds(1);
     EXPECT_EQ(view.levelProgressText->text, "2/2");
+    EXPECT_TRUE(view.levelInProgressPivot->IsActive());
     EXPECT_TRUE(expected.contains(view.FirstPuzzle->background->MainTexture()->name)) << "its frame is empty at first";
     EXPECT_EQ(Coins(), 0);
     Solve(view);

@@ -81,12 +81,16 @@ public:
     FIELD() Handle<engine::Template> petalTemplate;
     FIELD() Handle<Object> levelCompletedPivot;
     FIELD() Handle<Object> levelFailedPivot;
+    FIELD(0) Handle<Object> levelInProgressPivot;  // while he may look
 
     BUTTON(DismissClicked) Event<> DismissClickedEvent;
     Event<int> ItemFoundEvent;
 
     void UpdateTimerUI(float secondsLeft);
     void ResetFlowers(size_t count);
+    void ShowInProgress(bool isInProgress) const {
+        if (levelInProgressPivot) levelInProgressPivot->SetActive(isInProgress);
+    }
 
 protected:
     void Created() override;

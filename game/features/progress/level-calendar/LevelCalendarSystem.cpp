@@ -197,7 +197,8 @@ void LevelCalendarSystem::Build(LevelCalendarView& view) {
         auto& visual = assets.GetTemplate("Views/VisualDay")->Create<VisualDay>(&*view.days);
         visual.GetObject().SetLayerBelow(view.GetObject().layer);
         taps.push_back(On(visual.Clicked, [this, i, tapped = Handle<VisualDay>(&visual)] {
-            if (const std::string text = Explain(i); !text.empty() && tapped) tapped->Say(text);
+            if (!tapped) return;
+            if (const std::string text = Explain(i, *tapped); !text.empty()) tapped->Say(text);
         }));
         made.push_back(&visual);
     }
@@ -247,7 +248,7 @@ void LevelCalendarSystem::ShowTime(const LevelCalendarView& view) const {
     view.timeText->SetText(L::FormatSecondsAsColumnSeparated(seconds, "", next ? 0 : UnifiedTimerFormatting));
 }
 
-std::string LevelCalendarSystem::Explain(int dayIndex) const {
+std::string LevelCalendarSystem::Explain(int dayIndex, const VisualDay& visual) const {
     const auto days = calendar.Days();
     if (dayIndex >= std::ssize(days)) return {};  // it has just ended on his other phone
     const CalendarDay& one = days[static_cast<size_t>(dayIndex)];
@@ -258,16 +259,17 @@ std::string LevelCalendarSystem::Explain(int dayIndex) const {
         case DayState::Completed:
             return {};
         case DayState::Available:
-            if (dayIndex != calendar.NextToComplete()) return L::Get("Collect the previous gifts first");
-            return toGo < 2 ? L::Get("Complete 1 level to receive this present")
-                            : L::Format("Complete {0} levels to receive this present", toGo);
+            if (dayIndex != calendar.NextToComplete()) return L::Get(visual.collectPreviousFirstMessage);
+            return L::Format(toGo < 2 ? visual.singleLevelToCompleteMessage : visual.multipleLevelsToCompleteMessage,
+                             toGo);
         case DayState::Unavailable:
             break;
     }
     const int wholeDays = GetDayIDFromDate(one.Date) - needs.day.Today() - 1;
-    return wholeDays < 1    ? L::Get("Unlocks in less than 1 day")
-           : wholeDays == 1 ? L::Get("Unlocks in 1 day")
-                            : L::Format("Unlocks in {0} days", wholeDays);
+    return L::Format(wholeDays < 1    ? visual.unlocksInLessThan1DayMessage
+                     : wholeDays == 1 ? visual.unlocksIn1DayMessage
+                                      : visual.unlocksInXDaysMessage,
+                     wholeDays);
 }
 
 // ---- Presents ----

@@ -128,7 +128,7 @@ private:
     void Build(LevelCalendarView& view);
     void ShowLooks(const LevelCalendarView& view) const;
     void ShowTime(const LevelCalendarView& view) const;
-    std::string Explain(int dayIndex) const;
+    std::string Explain(int dayIndex, const VisualDay& visual) const;
     Routine<> OpenPresents(Handle<LevelCalendarView> view);
     Routine<> CrackIce(Handle<VisualDay> visual, int dayIndex, int levels);
     Routine<> Open(int dayIndex);

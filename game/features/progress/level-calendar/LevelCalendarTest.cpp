@@ -252,6 +252,10 @@ TEST_F(LevelCalendarTest, SaysWhenTheNextWindowComesAlsoIfThatIsNotTomorrow) {
     BeginWith([](auto& days) { days.erase(days.begin() + 1, days.begin() + 3); });
     game.Play("until LevelCalendarInfoView\ntap ok\nuntil LevelCalendarView\nwait 2");
     EXPECT_EQ(game.View<LevelCalendarView>()->timeText->text, "2 days");
+    auto& next = *game.View<LevelCalendarView>()->VisualDays().back();
+    next.unlocksInXDaysMessage = "Sleep {0} more nights";  // words of its theme
+    next.Clicked.Raise();
+    EXPECT_EQ(next.toolTipLabel->text, "Sleep 2 more nights");
 }
 
 TEST_F(LevelCalendarTest, OnceItHasEndedBeforeHisEyesItPromisesNothing) {

@@ -36,6 +36,14 @@ public:
     FIELD() engine::Curve hop;
     BUTTON(VisualDayClicked) Event<> Clicked;
 
+    // What it says of itself: a theme may have words of its own.
+    FIELD() std::string multipleLevelsToCompleteMessage = "Complete {0} levels to receive this present";
+    FIELD() std::string singleLevelToCompleteMessage = "Complete 1 level to receive this present";
+    FIELD() std::string collectPreviousFirstMessage = "Collect the previous gifts first";
+    FIELD() std::string unlocksInLessThan1DayMessage = "Unlocks in less than 1 day";
+    FIELD() std::string unlocksInXDaysMessage = "Unlocks in {0} days";
+    FIELD() std::string unlocksIn1DayMessage = "Unlocks in 1 day";
+
     enum class Look { Shut, Missed, Next, Ready, Lit };  // Ready: its parcel can be opened
     bool IsToday = false;
     void Show(int number, Look look, bool isPrize);
