@@ -19,6 +19,9 @@ public:
     FIELD() std::string description;
     FIELD() std::string imageSpriteName;
 
+    const std::string& Title() const { return title.empty() ? name : title; }
+    std::string Description() const { return description.empty() ? "Description of " + Title() : description; }
+
     static Handle<CatalogItemMetaData> Of(const std::string& identifier) {  // none if it has nothing to say
         return engine::Resources::Load<CatalogItemMetaData>("CatalogItemMetaData/" + identifier);
     }
