@@ -1,6 +1,7 @@
 #include "engine/input/Input.h"
 
 #include "engine/base/Clock.h"
+#include "engine/input/Haste.h"
 #include "engine/input/TextEntry.h"
 
 namespace engine {
@@ -55,6 +56,7 @@ struct State {
     float wheel = 0, wheelNext = 0;
     std::string typed, typedNext;
     bool multiTouch = true, anythingDown = false;
+    double touchedAt = -1, touchedBefore = -1;  // the latest two
 
     Pointer* Find(int64_t id) {
         for (auto& pointer : pointers)
@@ -147,6 +149,7 @@ void Input::BeginFrame() {
         if (std::exchange(pointer.fresh, false)) {
             pointer.touch.phase = TouchPhase::Began;
             state.anythingDown = true;
+            state.touchedBefore = std::exchange(state.touchedAt, Clock::RealTime());
         } else if (pointer.ending) {
             pointer.touch.phase = pointer.cancelled ? TouchPhase::Cancelled : TouchPhase::Ended;
             pointer.touch.position = pointer.position;
@@ -177,6 +180,12 @@ void Input::BeginFrame() {
             if (!leavesArrows || !isArrow) key.held = key.wentDown = key.wentUp = false;
         }
     }
+}
+
+bool IsTapHasty() {
+    constexpr double tooFastToRead = 0.25, longAgo = 1;
+    return state.touchedBefore >= 0 && state.touchedAt - state.touchedBefore < tooFastToRead &&
+           Clock::RealTime() - state.touchedAt < longAgo;
 }
 
 void Input::Reset() { state = State(); }

@@ -1,6 +1,7 @@
 #include "game/economy/LivesViews.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/input/Haste.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
@@ -61,7 +62,9 @@ void HasLivesView::LateUpdate() {
 
 void OutOfLivesView::Initialize(const LivesViewServices& given) {
     services.emplace(given);
-    buys = On(BuyLivesClicked, [this] { RunOnce(BuyLives()); });
+    buys = On(BuyLivesClicked, [this] {
+        if (!engine::IsTapHasty()) RunOnce(BuyLives());
+    });
     claims = On(FreeLivesClicked, [this] { RunOnce(RunFreeLives(videoFlow)); });
     asksFriends = On(FriendsClicked, [this] { RunOnce(RunFreeLives(friendsFlow)); });
     closes = On(ShouldClose, [this] {

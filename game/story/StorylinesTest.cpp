@@ -81,10 +81,12 @@ TEST_F(StorylinesTest, AChapterOpensTaskByTaskAndLeadsToTheNext) {
 }
 
 TEST_F(StorylinesTest, WhatANewerBuildPutsBeforeATaskThatIsDoneIsAskedForAllTheSame) {
-    auto& tasks = assets.LoadAsset<TaskInfoDatabase>()->tasks;
+    auto tasks = assets.LoadAsset<TaskInfoDatabase>()->tasks;
     tasks.insert(tasks.begin() + 1, {.ID = "gate1", .ParentTaskIds = {"intro1"}, .StorylineId = "Main", .Chapter = 1});
     std::ranges::find(tasks, "bench1", &ITaskInfo::ID)->ParentTaskIds = {"gate1"};
-    assets.LoadAsset<TaskInfoDatabase>()->AfterLoad();
+    auto& newer = assets.Add<TaskInfoDatabase>();
+    newer.tasks = std::move(tasks);
+    newer.AfterLoad();
     released.chapters = 2;
     auto& state = *settings.GetSettings<MainStorylinePersistableState>();
     state.CurrentChapter = 1;

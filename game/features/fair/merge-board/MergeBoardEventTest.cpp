@@ -421,7 +421,7 @@ TEST_F(MergeBoardEventTest, TheEndWaitsForWhoGetsHimselfCoinsAndSellsHimNothing)
         Inventory().Add(InventoryItem::Coin, 1000, "test");
         return FiberHelper::Wait(5);
     };
-    game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/row/buy\nstep 10");
+    game.Play("tap plus\nuntil MergeEnergyShopView\nwait 0.3\ntap panel/row/buy\nstep 10");
     Schedule(1);
     game.Seconds(3);
     ASSERT_EQ(feature->fair.SecondsLeft(), 0);
@@ -2068,7 +2068,7 @@ TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
     JoinAsOldHand();
     Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
     auto buy = [&] {
-        game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/row/buy\ngone MergeEnergyShopView");
+        game.Play("tap plus\nuntil MergeEnergyShopView\nwait 0.3\ntap panel/row/buy\ngone MergeEnergyShopView");
         return std::pair(Inventory().Coins(), feature->energy.CurrentEnergy());
     };
     EXPECT_EQ(buy(), std::pair(900, 100));
@@ -2081,7 +2081,7 @@ TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
                        EXPECT_EQ(feature->needs.shown.GetVisualAmount(InventoryItem::MergeBoardEnergy), 160)
                            << "it has yet to fly to its counter";
                    }};
-        game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/more/film\ngone MergeEnergyShopView");
+        game.Play("tap plus\nuntil MergeEnergyShopView\nwait 0.3\ntap panel/more/film\ngone MergeEnergyShopView");
     }
     EXPECT_EQ(feature->energy.CurrentEnergy(), 165) << "a film is one, too; and the old price is no longer shown";
     EXPECT_EQ(LatestSale(), "MergeEnergyShopAds merge-board-energyx5 RewardedVideo");
@@ -2097,7 +2097,7 @@ TEST_F(MergeBoardEventTest, WhoLooksAtTheEnergyAtMidnightIsOfferedThatOfTheNewDa
     auto config = *feature->config;
     config.AdsData = {.IsEnabled = true, .EnergyPerAdsWatchedMappings = {{0, 25}, {1, 15}}};
     game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
-    game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/more/film\ngone MergeEnergyShopView\ntap plus");
+    game.Play("tap plus\nuntil MergeEnergyShopView\nwait 0.3\ntap panel/more/film\ngone MergeEnergyShopView\ntap plus");
     const auto& shop = game.Await<MergeEnergyShopView>();
     EXPECT_EQ(shop.film->Title(), "+15");
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + int64_t{oneDay} * 1000);
@@ -2172,7 +2172,7 @@ TEST_F(MergeBoardEventTest, NobodyPaysForWhatHasChangedWhileHeWasGettingCoins) {
                   for (int i = 0; i < 2; ++i) shop.RegisterBought("parcel", shop.Seed());
               }},
              {"there are new goods", "tap refresh\nwait 1\nkey escape\nwait 1", [&] { shop.ForceRegenerate(); }},
-             {"energy has another price", "tap plus\nuntil MergeEnergyShopView\ntap panel/row/buy\nwait 1",
+             {"energy has another price", "tap plus\nuntil MergeEnergyShopView\nwait 0.3\ntap panel/row/buy\nwait 1",
               [&] { energy.IncrementProgress(); }}}) {
         game.Get<economy::PurchasingSystem>().coins.TryGetMore = [&](int) {
             Inventory().Add(InventoryItem::Coin, 1000, "test");

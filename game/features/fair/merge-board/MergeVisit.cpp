@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/Random.h"
+#include "engine/input/Haste.h"
 #include "engine/scene/Scene.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/ItemDefinitions.h"
@@ -460,7 +461,7 @@ Routine<> MergeVisit::ShowEnergyShop() {
          .watched = [&] { return ShowTrade(0, {won}, shop ? shop->film->GetTransform().Position() : Vec3(0)); }});
     if (shop->film->GetObject().IsActive()) KnownFilm(needs, place)->Save("1");  // its button says it all
     bool wantsEnergy = false;
-    On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = true; }};
+    On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = !engine::IsTapHasty(); }};
     On play{shop->OnPlayClicked, [&] { wantsLevel = true; }};
     auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};

@@ -1,0 +1,14 @@
+#pragma once
+
+// Whoever taps as fast as he can doesn't see what comes up under his finger. What would cost him something asks first:
+//
+//     On bought{view.BuyClicked, [&] {
+//                   if (!engine::IsTapHasty()) Buy();
+//               }};
+
+namespace engine {
+
+// The latest touch followed another one so fast that nobody can have read anything between them.
+bool IsTapHasty();
+
+}  // namespace engine
