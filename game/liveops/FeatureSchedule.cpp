@@ -30,7 +30,7 @@ Routine<> FeatureManager::AskForFeatures() {
                                    .Ended = State().DeactivatedFeatures};
     for (auto* handler : handlers) wanted.AcceptedVersions[handler->facts.type] = handler->facts.metaVersion;
     for (auto* running : GetAllActivatedFeaturesUnfiltered())
-        if (!running->Feature().IsLocal()) wanted.Running.push_back(running->Id());
+        if (running->Feature().IsCloudFeature()) wanted.Running.push_back(running->Id());
     const auto reply = co_await backend.Call(FeaturesGet, wanted);
     line.Note(reply);
     if (reply.WasSuccessful()) {

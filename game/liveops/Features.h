@@ -19,13 +19,16 @@ struct FeatureData {
     KEY("id") std::string Id;
     KEY("type") std::string Type;
     KEY("startAt") int64_t StartUnixTime = 0;
-    KEY("endAt") int64_t EndUnixTime = 0;    // below 1: none
-    KEY("maxDuration") int MaxDuration = 0;  // of an activated instance; below 1: none
-    KEY("minDuration") int MinDuration = 0;  // so many seconds before its end it can't begin any more
+    KEY("endAt") int64_t EndUnixTime = 0;             // below 1: none
+    KEY("maxDuration") int MaxDuration = 0;           // of an activated instance; below 1: none
+    KEY("minDuration") int MinDuration = 0;           // so many seconds before its end it can't begin any more
+    KEY("source") std::optional<std::string> Source;  // who lists it; none: the service
 
     int64_t CorrectedEndUnixTime() const { return EndUnixTime < 1 ? INT64_MAX : EndUnixTime; }
     static constexpr std::string_view LOCAL_FEATURE_INSTANCE_PREFIX = "local-";
     bool IsLocal() const { return Id.starts_with(LOCAL_FEATURE_INSTANCE_PREFIX); }  // the service does not know it
+    static constexpr std::string_view CLOUD_SOURCE = "cloud";
+    bool IsCloudFeature() const { return !IsLocal() && (!Source || Source->empty() || *Source == CLOUD_SOURCE); }
 };
 
 // The bases of what a feature type keeps: for all its instances, and for each one; and of what the schedule says of one.

@@ -363,6 +363,18 @@ TEST_F(FeaturesTest, WhatIsOverOnTheOtherPhoneEndsHereWithItsMetadataAlsoIfTheSe
     EXPECT_EQ(goal, 20);
 }
 
+TEST_F(FeaturesTest, TheServiceHearsOnlyOfWhatItHasListed) {
+    game.Schedule({Race("r1", day)});
+    race->EndOrBegin();
+    for (auto& [source, count] : {std::pair("", 1u), {"cloud", 1u}, {"debug", 0u}}) {
+        Manager().GetAllActivatedFeaturesUnfiltered().front()->Feature().Source = source;
+        Manager().UpdateFeatureLists();
+        EXPECT_EQ(game.backend.asked.back().parameters["running"].Items().size(), count) << source;
+        game.Frames(4);
+    }
+    EXPECT_EQ(race->Id(), "r1");
+}
+
 // No list of the service has it.
 TEST_F(FeaturesTest, WhatTheGameHasBegunByItselfGoesOnOnTheOtherPhoneToo) {
     game.Schedule({});

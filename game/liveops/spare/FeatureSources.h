@@ -28,8 +28,11 @@ public:
         for (auto list : {&ScheduledFeatures::available, &ScheduledFeatures::upcoming, &ScheduledFeatures::unavailable,
                           &ScheduledFeatures::unsupported})
             for (auto& [name, lists] : sources)
-                for (auto& feature : lists.*list)
-                    if (!std::ranges::count(all.*list, feature.Id, &FeatureData::Id)) (all.*list).push_back(feature);
+                for (auto& feature : lists.*list) {
+                    if (std::ranges::count(all.*list, feature.Id, &FeatureData::Id)) continue;
+                    (all.*list).push_back(feature);
+                    (all.*list).back().Source = name;
+                }
         return all;
     }
 

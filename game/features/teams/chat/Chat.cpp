@@ -116,9 +116,11 @@ void Chat::Ask() {
 Routine<> Chat::Fetch() {
     while (std::exchange(isDue, false)) {
         backend::GetTeamChatParameters since;
-        if (!messages.empty()) {
-            since.LastReceivedMessageId = messages.back().Id;
-            since.LastReceivedMessageTimestamp = messages.back().CreatedAt;
+        if (!messages.empty()) {  // the latest that was sent: it may stand above others
+            const auto& latest = *std::ranges::max_element(
+                messages, {}, [](auto& message) { return std::pair(message.Id.size(), std::string_view(message.Id)); });
+            since.LastReceivedMessageId = latest.Id;
+            since.LastReceivedMessageTimestamp = latest.CreatedAt;
         }
         asked = Clock::RealTime();
         auto reply = co_await backend.Call(backend::GetTeamChat, since, backend::Priority::Interactive);

@@ -904,6 +904,18 @@ TEST_F(TeamsTest, WhatTheServiceNamesTwiceIsSaidOnce) {
     EXPECT_EQ(chat->Messages().size(), 1u);
 }
 
+TEST_F(TeamsTest, WhatStandsAboveOthersByItsTimeIsNotAskedForAgain) {
+    Join();
+    const backend::ChatMessageDTO said{
+        .Id = "9", .Text = "Quick one", .Type = "text", .CreatedAt = "2090-01-01T12:00:00.5Z"},
+        joined{.Id = "10", .Type = "system", .CreatedAt = "2090-01-01T12:00:00Z"};
+    game.backend.Answer(backend::GetTeamChat, {.Messages = {said, joined}, .FullRefresh = true});
+    game.Seconds(12);
+    const auto asked = std::ranges::find(game.backend.asked | std::views::reverse,
+                                         std::string(backend::GetTeamChat.path), &backend::CloudRequest::endpoint);
+    EXPECT_EQ((*asked).parameters["lastReceivedMessageId"].Text(), "10");
+}
+
 TEST_F(TeamsTest, RowsFollowTheirTimesHoweverThoseAreWritten) {
     Join();
     const std::vector<std::string> times{"2090-01-01T12:00:00Z", "2090-01-01T12:00:00.5Z", "2090-01-01T11:30:00-01:00"};
