@@ -591,7 +591,8 @@ void VisualMergeBoard::Update() {
             visual->glow->GetTransform().SetLocalScale(1 + 0.06f * std::sin(time * 2.6f + static_cast<float>(number)));
     }
     ShowSelection(dt);
-    if (selection->IsActive()) selection->transform.SetLocalScale(1 + highlightGrowth * std::sin(time * 5));
+    if (selection->IsActive() && !highlightTemplate)  // an artist's own moves by itself
+        selection->transform.SetLocalScale(1 + highlightGrowth * std::sin(time * 5));
 }
 
 void VisualMergeBoard::UpdateHint(float dt) {
