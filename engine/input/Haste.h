@@ -5,6 +5,8 @@
 //     On bought{view.BuyClicked, [&] {
 //                   if (!engine::IsTapHasty()) Buy();
 //               }};
+//
+// A window that comes up over a board on which he was tapping waits longer: levelplay's OutOfMovesView.
 
 namespace engine {
 

@@ -53,6 +53,7 @@ struct DoubleStars : composition::SystemComposer {
     int SecondsSeen();                // without what is just flying to him
     bool IsActive() const { return SecondsLeft() > 0 || isLastChance; }
     bool HasStarsToWin() const { return !needs.levels.AllLevelsCompleted(); }
+    bool IsOnMap() { return SecondsSeen() > 0 && HasStarsToWin(); }
 
     composition::Step rewards{[this] {
         needs.wonLevels.StarReward = [this] { return ItemAmount{InventoryItem::Star, IsActive() ? 2 : 1}; };
@@ -90,14 +91,14 @@ struct DoubleStars : composition::SystemComposer {
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::Features,
                       .look = "DoubleStars/DoubleStarsMapButton",
-                      .isThere = [this] { return SecondsSeen() > 0 && HasStarsToWin(); },
+                      .isThere = [this] { return IsOnMap(); },
                       .clicked = [this] { return Show(needs.views, true); },
                       .created = [this](ButtonAreaButton& made) { ShowTimeLeft(made.GetObject()); }}};
     // The counter of his stars tells of it, too; at other times the garden behind it can be touched there.
     MapButton counter{needs.buttons,
                       {.area = ButtonAreaCategory::None,
                        .look = "DoubleStars/DoubleStarsCounterButton",
-                       .isThere = [this] { return SecondsSeen() > 0 && HasStarsToWin(); },
+                       .isThere = [this] { return IsOnMap(); },
                        .clicked = [this] { return Show(needs.views, true); }}};
 
     Routine<> Show(views::IViewPresentation& views, bool canPlay);
