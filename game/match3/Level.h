@@ -68,9 +68,14 @@ public:
     static std::unique_ptr<Level> FromJson(std::string_view text, std::string_view file = "level");
 
     // What keeps a level from being played as meant, one line each: unknown pieces, values of the wrong kind, pieces
-    // outside the board, goals that nothing can reach … With the characters' ids also one that doesn't exist.
-    std::vector<std::string> Check(const EntityTemplateDatabase& database,
-                                   std::span<const std::string> characters = {}) const;
+    // outside the board, goals that nothing can reach …
+    std::vector<std::string> Check(const EntityTemplateDatabase& database) const;
+    // The same for its author, who also hears of slips with which it can be played: too few moves, or a character that isn't
+    // among these ids.
+    std::vector<std::string> CheckAuthored(const EntityTemplateDatabase& database,
+                                           std::span<const std::string> characters) const;
+    // What is wrong with the name of its file, by which it has its place among the others; empty for "031" and "031b".
+    static std::string CheckName(std::string_view name);
 };
 
 }  // namespace match3

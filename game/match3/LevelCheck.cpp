@@ -312,8 +312,7 @@ void Faults::CheckStrings(const LevelSimulation& board) {
 
 }  // namespace
 
-std::vector<std::string> Level::Check(const EntityTemplateDatabase& database,
-                                      std::span<const std::string> characters) const {
+std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) const {
     Faults faults{database};
     faults.CheckElements(*this);
     const Supply supply(*this, database);
@@ -321,9 +320,24 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database,
     faults.CheckGoals(*this, supply);
     faults.CheckSpawnTypes(*this);
     if (Moves < 1) faults.Add("there are no moves");
-    if (!preferredCharacterId.empty() && !characters.empty() && !Contains(characters, preferredCharacterId))
-        faults.Add("there is no character '{}', but: {}", preferredCharacterId, fmt::join(characters, ", "));
     return faults.lines;
+}
+
+std::vector<std::string> Level::CheckAuthored(const EntityTemplateDatabase& database,
+                                              std::span<const std::string> characters) const {
+    constexpr int fewestMoves = 5;
+    auto lines = Check(database);
+    if (Moves > 0 && Moves < fewestMoves)
+        lines.push_back(fmt::format("nobody wins with {} moves: it needs {} at least", Moves, fewestMoves));
+    if (!preferredCharacterId.empty() && !Contains(characters, preferredCharacterId))
+        lines.push_back(
+            fmt::format("there is no character '{}', but: {}", preferredCharacterId, fmt::join(characters, ", ")));
+    return lines;
+}
+
+std::string Level::CheckName(std::string_view name) {
+    const size_t digits = std::min(name.find_first_not_of("0123456789"), name.size());
+    return digits == 3 ? "" : "a level's name begins with three digits, such as 031, and says when it is played";
 }
 
 }  // namespace match3

@@ -25,7 +25,7 @@ auto AuthoredLevel(const std::string& name) {
 std::string FaultsOf(std::string_view text) {
     try {
         const std::vector<std::string> characters{"A", "B"};
-        return fmt::format("{}", fmt::join(Level::FromJson(text)->Check(Pieces(), characters), "; "));
+        return fmt::format("{}", fmt::join(Level::FromJson(text)->CheckAuthored(Pieces(), characters), "; "));
     } catch (const JsonError& error) {
         return error.what();
     }
@@ -48,6 +48,8 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
              {"{" + rest + R"(, "board": ["."], "move": 3})", "level:1: 'move' means nothing here"},
              {"{" + rest + R"(, "board": ["."], "moves": "many"})", "'moves' must be a whole number"},
              {"{" + rest + R"(, "board": ["."], "moves": 0})", "there are no moves"},
+             {"{" + rest + R"(, "board": ["."], "moves": 2})", "nobody wins with 2 moves: it needs 5 at least"},
+             {"{" + rest + R"(, "board": ["."], "moves": 5})", ""},
              {"{" + rest + R"(, "board": ["."], "colors": []})", "'colors' stands here for the second time"},
              {R"({"board": ["."], "colors": ["Mauve"]})", "'Mauve' is none of Red, Green"},
              {R"({"board": ["."], "colors": ["Random"]})", "'Random' is none of Red, Green"},

@@ -105,13 +105,13 @@ void CheckLevels() {
         if (const auto known = Resources::Load<levelplay::RpgCharacterDatabase>("Rpg/CharacterDatabase"))
             for (auto& character : known->characters) characters.push_back(character.id);
         for (auto& path : Resources::List("Levels")) {
-            const std::string name = fs::path(path).filename();  // "31" would be the last one
-            if (name.size() < 3 ||
-                !std::all_of(name.begin(), name.begin() + 3, [](char c) { return c >= '0' && c <= '9'; }))
-                LogError("{}.json:1: a level's name begins with three digits, and says when it is played", path);
-            auto level = Resources::Load<match3::Level>(path);
-            if (!level) continue;
-            for (auto& fault : level->Check(pieces, characters)) LogError("{}.json:1: {}", path, fault);
+            const auto tell = [&](const std::string& fault) { LogError("{}.json:1: {}", path, fault); };
+            if (!Resources::ReadFile(path, ".json"))
+                tell("there is something of this name, but it does not end with .json");
+            if (const auto fault = match3::Level::CheckName(fs::path(path).filename().string()); !fault.empty())
+                tell(fault);
+            if (const auto level = Resources::Load<match3::Level>(path))
+                for (auto& fault : level->CheckAuthored(pieces, characters)) tell(fault);
         }
     } catch (const JsonError& error) {
         LogError("{}", error.what());

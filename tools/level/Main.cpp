@@ -54,7 +54,10 @@ std::vector<std::filesystem::path> FindLevels(const std::vector<std::string>& na
         else
             std::ranges::copy_if(all, std::back_inserter(found),
                                  [&](auto& path) { return path.stem().string().starts_with(name); });
-        if (found.size() == before) throw std::runtime_error("there is no level " + name);
+        if (found.size() == before)
+            throw std::runtime_error(
+                fmt::format("there is no level {0}: nothing in {1} begins with {0} and ends with .json", name,
+                            levelFolder.string()));
     }
     return found;
 }
@@ -237,16 +240,30 @@ void Chart(const EntityTemplateDatabase& pieces, const std::string& file, const 
     std::ofstream(file) << svg << "</svg>\n";
 }
 
+// Of all levels: one with a wrong name is no level, or moves others on.
+bool CheckNames() {
+    bool good = true;
+    for (auto& entry : std::filesystem::directory_iterator(levelFolder)) {
+        const auto& path = entry.path();
+        if (path.filename().string().starts_with('.')) continue;
+        const std::string fault =
+            path.extension() == ".json" ? Level::CheckName(path.stem().string()) : "it does not end with .json";
+        if (!fault.empty()) std::cout << path.string() << ": " << fault << "\n";
+        good &= fault.empty();
+    }
+    return good;
+}
+
 bool Check(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem::path>& paths) {
     for (auto& fault : pieces.Check()) std::cout << fault << "\n";
-    bool good = pieces.Check().empty();
+    bool good = CheckNames() && pieces.Check().empty();
     std::vector<std::string> characters;
     const Json known = Characters();
     for (const Json& character : known.Items()) characters.push_back(character["id"].Text());
     for (auto& path : paths) {
         std::vector<std::string> faults;
         try {
-            faults = LoadLevel(path)->Check(pieces, characters);
+            faults = LoadLevel(path)->CheckAuthored(pieces, characters);
         } catch (const std::exception& error) {
             faults.push_back(error.what());
         }
