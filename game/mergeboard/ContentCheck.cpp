@@ -67,6 +67,7 @@ struct Faults {
     void CheckNames();
     void CheckPieces();
     void CheckNumbers(const MergeFile& file, const Json& json, const PieceDefinition& piece);
+    void CheckReward(const Json& json, const ObjectiveDefinition& objective);
     void CheckObjectives();
     void CheckBoard(const MergeContent& content);
     void CheckSupply(const MergeContent& content);
@@ -150,6 +151,19 @@ void Faults::CheckPieces() {
     });
 }
 
+// A newer build may have good reasons to pay more than anybody did before.
+void Faults::CheckReward(const Json& json, const ObjectiveDefinition& objective) {
+    if (std::min({objective.EnergyReward, objective.CurrencyReward, objective.PhotoAlbumReward}) < 0)
+        Add(files.Objectives, json, "{} pays less than nothing", objective.Person);
+    if (files.MayBeNewer) return;
+    const auto check = [&](const char* key, int paid, int most) {
+        if (paid > most) Add(files.Objectives, json, "{} pays {} '{}': {} at most", objective.Person, paid, key, most);
+    };
+    check("energy", objective.EnergyReward, 100);
+    check("currency", objective.CurrencyReward, 50);
+    check("album", objective.PhotoAlbumReward, 300);
+}
+
 void Faults::CheckObjectives() {
     const MergeFile& file = files.Objectives;
     std::vector<std::string_view> people;
@@ -174,8 +188,7 @@ void Faults::CheckObjectives() {
         }
         if (objective.Goals.size() == 2 && objective.Goals[0].Piece == objective.Goals[1].Piece)
             Add(file, json, "{} wants {} twice: use its 'amount'", objective.Person, objective.Goals[0].Piece);
-        if (std::min({objective.EnergyReward, objective.CurrencyReward, objective.PhotoAlbumReward}) < 0)
-            Add(file, json, "{} pays less than nothing", objective.Person);
+        CheckReward(json, objective);
         if ((!objective.CanBeLooped && !wishes.insert(wish).second) || !ids.insert(objective.Id()).second)
             Add(file, json, "somebody wants the same already");
         isAnyLooped |= objective.CanBeLooped;

@@ -81,8 +81,8 @@ TEST_F(PublishedBoardTest, AWrongOrderIsMendedAtTheNextVisit) {
     first.Game()->GetBoard().SwapMainPieces({2, 4}, {1, 4});
     const std::string board = ToText(*first.Game());
 
-    site.files["mended"] = Packed({{"MergeBoard/Objectives.json", R"("wants": [{"id": "Rose2"}])",
-                                    R"("wants": [{"id": "Rose1", "amount": 3}])"}});
+    site.files["mended"] = Packed({{"MergeBoard/Objectives.json", R"("wants": [{"id": "Rose2"}], "energy": 5)",
+                                    R"("wants": [{"id": "Rose1", "amount": 3}], "energy": 500)"}});  // more than here
     Publish("mended");
     EXPECT_EQ(Wanted(first), "Rose2") << "nothing changes below his finger";
     first.CloseClicked();
