@@ -37,12 +37,24 @@ std::string Lower(std::string text) {
     return text;
 }
 
+// Some editors add an end of their own, "031.json.txt", or change it, "031.JSON". Nobody would read such a file.
+void CheckEnd(const fs::path& file) {
+    const fs::path written = file.extension(), meant = written == ".txt" ? file.stem().extension() : written;
+    for (const char* end : {".json", ".task", ".view", ".skeleton", ".figure", ".changes", ".svg", ".ogg"})
+        if (Lower(meant) == end && written != end) Fail(file.string() + ":1: it does not end with " + end);
+}
+
 // ---- Texts ----
 
 // {"Name": entry, …} by the files' names. A file "_.json" may give the whole another form: "*" in it is the list of the
 // entries.
 std::string Joined(const fs::path& folder) {
     std::string entries, list, head;
+    for (auto& entry : fs::directory_iterator(folder)) {
+        const std::string name = entry.path().filename();
+        if (!name.ends_with(".json") && !name.starts_with('.') && !name.ends_with('~'))
+            Fail(entry.path().string() + ":1: it does not end with .json");
+    }
     for (auto& file : FilesIn(folder, ".json")) {
         std::string text = Read(file);
         while (!text.empty() && std::isspace(static_cast<unsigned char>(text.back()))) text.pop_back();
@@ -209,6 +221,7 @@ void PackFiles(const fs::path& folder, const fs::path& out, const fs::path& bund
         const fs::path path = source.lexically_relative(folder);
         const auto extension = path.extension();
         if (path.filename().string().starts_with('.')) continue;
+        CheckEnd(source);
         if (extension == ".svg") {
             claim(fs::path(path).replace_extension(".texture"), source);
         } else if (extension == ".atlas" || extension == ".cutouts") {
