@@ -268,6 +268,7 @@ Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
 
 // What its name and its first line say, and its picture in the list.
 void CheckHead(const MapTask& task, const std::string& id, const std::string& file, Bundle& day, const Baker& baker) {
+    constexpr int mostStars = 10;
     const auto tell = [&](const std::string& what) { Log::Error("Story", "{}:1: {}", file, what); };
     if (baker.effects.contains(id))
         tell(fmt::format("another task has the id '{}', by which players keep it: give this file another name", id));
@@ -275,6 +276,8 @@ void CheckHead(const MapTask& task, const std::string& id, const std::string& fi
     if (task.actionType == TaskType::Intro || !file.starts_with("Story_Main_")) return;
     if (task.title.empty()) tell("it has no title: task \"Mend the bench\"");
     if (task.starsRequired < 0) tell("it can't cost less than nothing");
+    if (task.starsRequired > mostStars)
+        tell(fmt::format("it costs {} stars, a won level for each: {} at most", task.starsRequired, mostStars));
     const std::string picture = "Story/Tasks/" + task.FileName.substr(task.FileName.find('-') + 1);
     if (!day.Contains(picture) && !engine::Resources::ReadFile(picture, ".texture"))
         tell(fmt::format("there is no picture '{}'", picture));
@@ -324,6 +327,8 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         baker.effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, baker);
         for (auto* action : task.GetActions())
             for (auto& one : action->Names()) baker.names[tasks.back().second.ID].emplace_back(action->line, one);
+        for (auto* said : task.GetActionsOfType<MapActionDialog>())
+            if (!said->noSpeakerArrow) baker.names[tasks.back().second.ID].emplace_back(said->line, said->speaker);
     }
     NoteNeeds(chapter, needs, baker);
     CalculateHierarchy(tasks);

@@ -62,6 +62,7 @@ struct TaskCheck {
         CheckPictures();
         CheckSounds();
         CheckLight();
+        CheckDark();
         CheckNameables();
         CheckClips();
         CheckLooks();
@@ -266,6 +267,32 @@ struct TaskCheck {
                 if (!asset.empty() && !day.Contains(asset) && !OpenPacked(asset) && !IsInGame(asset))
                     Tell(static_cast<int>(action["line"].Int()),
                          "there is no '{}' beside the task, nor in assets/resources", asset);
+        }
+    }
+
+    // Also for whoever skips, or begins further down: he sees no Message, and no template.
+    static bool EndsBlack(const MapAction& action) {
+        if (auto* fade = dynamic_cast<const MapActionFade*>(&action)) return !IsDark(fade->fadeBehaviour);
+        if (auto* shown = dynamic_cast<const MapActionShowImage*>(&action)) return shown->doInitialFade;
+        if (auto* hidden = dynamic_cast<const MapActionHideImage*>(&action)) return hidden->doFade;
+        if (auto* shown = dynamic_cast<const MapActionImageReveal*>(&action)) return shown->doInitialFade;
+        if (auto* hidden = dynamic_cast<const MapActionHideImageReveal*>(&action)) return hidden->doFade;
+        return dynamic_cast<const MapActionPlayVideo*>(&action) || dynamic_cast<const MapActionHideTemplate*>(&action);
+    }
+
+    // The black lies over all that is said and asked. The end of the task takes it away.
+    void CheckDark() const {
+        const MapAction* dark = nullptr;
+        for (auto* action : task.GetActions()) {
+            if (auto* fade = dynamic_cast<const MapActionFade*>(action); fade && IsDark(fade->fadeBehaviour))
+                dark = fade;
+            if (EndsBlack(*action)) dark = nullptr;
+            const auto change = action->PropChange();
+            const bool isForPlayer =
+                !action->Texts().empty() || (change && change->wasChoice && change->sourcePropID.empty());
+            if (!dark || !isForPlayer || dynamic_cast<const MapActionMessage*>(action)) continue;
+            Tell(*std::exchange(dark, nullptr),
+                 "the screen may stay black: line {} needs a 'Fade to=RemoveBlack' before it", action->line);
         }
     }
 
