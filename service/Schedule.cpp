@@ -201,6 +201,16 @@ std::optional<std::string> Schedule::FindEarlier(const std::string& name) const 
     return found == entries.end() ? std::nullopt : std::optional(found->name);
 }
 
+std::optional<std::string> Schedule::FindEndedBefore(const std::string& name) const {
+    const auto later = std::ranges::find(entries, name, &Entry::name);
+    const Entry* last = nullptr;
+    for (auto& one : entries)
+        if (later != entries.end() && one.feature.Type == later->feature.Type && one.form == later->form &&
+            one.start < later->start && (!last || one.end > last->end))
+            last = &one;
+    return last && last->end < later->start ? std::optional(last->name) : std::nullopt;
+}
+
 std::map<std::string, int64_t> Schedule::TakenOutWhileOn(int64_t now, const std::set<std::string>& types) const {
     std::map<std::string, int64_t> all;
     for (auto& entry : entries) {

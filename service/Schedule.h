@@ -84,6 +84,8 @@ public:
 
     // Another of its type that is still on when this one begins.
     std::optional<std::string> FindEarlier(const std::string& name) const;
+    // The last of its type before this one, if it ends too early, and none is on for a while.
+    std::optional<std::string> FindEndedBefore(const std::string& name) const;
     // What somebody may take part in though it was taken out, and until when. Of other types than these, nobody does.
     std::map<std::string, int64_t> TakenOutWhileOn(int64_t now, const std::set<std::string>& types) const;
 

@@ -109,6 +109,18 @@ bool Handles(const Object& receiver, std::string_view message) {
     });
 }
 
+// What a component says by itself: the fields "mainText", "unlocksIn1DayMessage" and their like.
+std::vector<std::string> OwnSentences(Component& component) {
+    std::vector<std::string> texts;
+    const Type& type = Type::Of(component);
+    for (auto* member : type.Members()) {
+        const bool isSentence = member->name.ends_with("Text") || member->name.ends_with("Message");
+        if (isSentence && member->type == &TypeOf<std::string> && member->Find("Field") && !member->IsProperty())
+            texts.push_back(*static_cast<std::string*>(type.MemberAddress(Type::Whole(component), *member)));
+    }
+    return texts;
+}
+
 // A turn of it, as phones get it at that time: what comes each year has the dates of that one. None once all are over.
 std::optional<Json> MetaAt(int64_t now, const std::string& name, const Json& entry) {
     const service::Schedule alone(Json::Object{{name, entry}});
@@ -153,9 +165,15 @@ void CheckStory(const Json& entries, const Json& changes, const MistakeFound& te
     const service::Schedule schedule(entries);
     for (auto& [name, entry] : entries.Entries()) {
         if (entry["type"].Text() != "vistel-release") continue;
+        const auto tellOfBoth = [&](const std::string& other, const std::string& what) {
+            const std::string& changed =
+                changes.Has(name) ? name : other;  // neither, if one between them was taken out
+            tell(what + ": let that one end when it begins", changes.Has(changed) ? changes[changed] : changes);
+        };
         if (const auto earlier = schedule.FindEarlier(name))
-            tell(fmt::format("{} doesn't open while {} is on: let that one end when it begins", name, *earlier),
-                 changes[changes.Has(name) ? name : *earlier]);
+            tellOfBoth(*earlier, fmt::format("{} doesn't open while {} is on", name, *earlier));
+        if (const auto over = schedule.FindEndedBefore(name))
+            tellOfBoth(*over, fmt::format("{} begins some time after {}, whose day is shut meanwhile", name, *over));
     }
 }
 
@@ -261,6 +279,8 @@ void CheckView(const std::string& path, std::string_view source, const Object& v
     for (auto* label : view.FindAllBelow<ui::UILabel>(Inactive::Include))
         if (!label->dontLocalize) checkText(label->text);
     for (auto* prop : view.FindAllBelow<map::MapProp>(Inactive::Include)) checkText(prop->question);
+    for (auto* component : view.FindAllBelow<Component>(Inactive::Include))
+        for (auto& text : OwnSentences(*component)) checkText(text);
 }
 
 }  // namespace checker
