@@ -12,7 +12,7 @@ namespace service {
 using economy::ItemAmount, economy::InventoryItem;
 using engine::DateTime;
 
-constexpr int lastStoryDay = 6, fairDays = 14, secondsOfAttempt = 180;
+constexpr int fairDays = 14, secondsOfAttempt = 180;
 
 std::vector<Kind> AllKinds() {
     return {{.name = "never pays"},
@@ -73,8 +73,10 @@ std::vector<LevelOdds> MeasureLevels(int games) {
     return all;
 }
 
+std::string FolderOf(int storyDay) { return fmt::format("assets/bundles/Story_Main_{:02}/", storyDay); }
+
 int StarsOf(int storyDay) {
-    const std::string folder = fmt::format("assets/bundles/Story_Main_{:02}/", storyDay);
+    const std::string folder = FolderOf(storyDay);
     int stars = 0;
     for (auto& file : engine::Files::List(folder, "*.task")) {
         const std::string text = engine::Files::Read(folder + file).value();
@@ -82,6 +84,14 @@ int StarsOf(int storyDay) {
             stars += std::stoi(found[1]);
     }
     return stars;
+}
+
+// In days after the first start; the first ones are open from then on.
+int OpeningOf(int storyDay, const Json& schedule) {
+    for (auto& [name, event] : schedule.Entries())
+        for (auto& story : event["meta"]["MaxChapterForStories"].Items())
+            if (story["MaxAvailableChapter"].Int() == storyDay) return std::stoi(event["start"].Text());  // "8d"
+    return 0;
 }
 
 }  // namespace
@@ -92,8 +102,8 @@ struct Balance::World {
     std::vector<std::set<std::string>> isOn;  // on each day, by the names of the calendar
     std::vector<int> fairDay;                 // since it began, -1 without one
     std::vector<LevelOdds> levels;
-    std::vector<int> starsForStory;        // for all days up to this one
-    std::vector<int> storyOpens{0, 0, 0};  // its days, in days after the first start
+    std::vector<int> starsForStory;  // for all days up to this one
+    std::vector<int> storyOpens;     // its days, in days after the first start
     mergeboard::MergeContent fair = mergeboard::MergeContent::FromFolder("assets/resources/MergeBoard");
     std::vector<mergeboard::PlayerLife> fairLives;
     DateTime first{2026, 12, 20};
@@ -308,7 +318,7 @@ private:
     }
 
     void Story() {
-        while (storyDays < lastStoryDay && day >= world.storyOpens[static_cast<size_t>(storyDays)] &&
+        while (storyDays < std::ssize(world.storyOpens) && day >= world.storyOpens[static_cast<size_t>(storyDays)] &&
                levelsWon >= world.starsForStory[static_cast<size_t>(storyDays)]) {
             outcome.storyFinished[++storyDays] += day + 1;
             for (const char* list : {"Rewards", "DefaultRewards"})
@@ -402,10 +412,10 @@ private:
 Balance::Balance(int gamesALevel) {
     auto made = std::make_unique<World>();
     made->levels = MeasureLevels(gamesALevel);
-    for (int day = 1; day <= lastStoryDay; ++day)
+    for (int day = 1; engine::Files::Exists(FolderOf(day)); ++day) {
         made->starsForStory.push_back(StarsOf(day) + (day > 1 ? made->starsForStory.back() : 0));
-    for (const char* later : {"DayFour", "DayFive", "DaySix"})
-        made->storyOpens.push_back(std::stoi(made->schedule[later]["start"].Text()));  // "8d"
+        made->storyOpens.push_back(OpeningOf(day, made->schedule));
+    }
     for (int seed = 0; seed < 40; ++seed)
         made->fairLives.push_back(mergeboard::PlayLife(made->fair, {.visits = 3, .days = fairDays}, seed));
 
