@@ -17,10 +17,10 @@ std::unordered_map<const Type*, FieldReader::Special>& Specials() {
 
 template <class V, int Count> void ReadNumbers(FieldReader& reader, V& value, const Json& json) {
     if (!json.IsArray() || json.Items().size() != Count)
-        reader.Fail(json, fmt::format("expected a list of {} numbers", Count));
+        reader.FailToRead(json, fmt::format("expected a list of {} numbers", Count));
     float* numbers = reinterpret_cast<float*>(&value);
     for (int i = 0; i < Count; ++i) {
-        if (!json.Items()[i].IsNumber()) reader.Fail(json, "expected a number");
+        if (!json.Items()[i].IsNumber()) reader.FailToRead(json, "expected a number");
         numbers[i] = static_cast<float>(json.Items()[i].Number());
     }
 }
@@ -33,7 +33,7 @@ const bool specials =
         try {
             color = ParseColor(json.Text());
         } catch (const std::exception& error) {
-            reader.Fail(json, error.what());
+            reader.FailToRead(json, error.what());
         }
     });
 
@@ -58,6 +58,12 @@ void FieldReader::Fail(const Json& at, std::string_view message) const {
     throw std::runtime_error(file.empty() ? std::string(message) : fmt::format("{}:{}: {}", file, at.Line(), message));
 }
 
+std::string FieldReader::InField(std::string_view message) const {
+    return field.empty() ? std::string(message) : fmt::format("{}: {}", field, message);
+}
+
+void FieldReader::FailToRead(const Json& value, std::string_view why) const { Fail(value, InField(why)); }
+
 void FieldReader::PassOver(const Json& at, const std::string& message) const {
     if (!passesOver && !AssetSource::PassesOver(message)) Fail(at, message);
 }
@@ -66,6 +72,10 @@ void FieldReader::ReadFields(const Type& type, void* object, const Json& json,
                              std::initializer_list<std::string_view> known) {
     if (!json.IsObject()) Fail(json, fmt::format("expected the fields of {}, found {}", type.Name(), json.KindName()));
     const auto members = type.Members();
+    const struct Around {
+        std::string_view &now, before = now;
+        ~Around() { now = before; }
+    } around{field};
     for (auto& [key, value] : json.Entries()) {
         if (Contains(known, key)) continue;
         const Member* wanted = nullptr;
@@ -85,6 +95,7 @@ void FieldReader::ReadFields(const Type& type, void* object, const Json& json,
             PassOver(value, fmt::format("{} has no field '{}'; it has: {}", type.Name(), key, names));
             continue;
         }
+        field = key;
         void* owner = type.Cast(object, *wanted->owner);
         if (!wanted->IsProperty()) {
             ReadValue(*wanted->type, wanted->Address(owner), value);
@@ -101,7 +112,7 @@ void FieldReader::ReadValue(const Type& type, void* value, const Json& json) {
     if (!type.HasOperations()) Fail(json, fmt::format("values of type '{}' can't be authored", type.FullName()));
     const types::Shape& shape = type.Operations();
     auto expect = [&](bool fits, const char* what) {
-        if (!fits) Fail(json, fmt::format("expected {}, found {}", what, json.KindName()));
+        if (!fits) FailToRead(json, fmt::format("expected {}, found {}", what, json.KindName()));
     };
     switch (shape.kind) {
         case Type::Kind::Bool:
@@ -138,8 +149,9 @@ void FieldReader::ReadValue(const Type& type, void* value, const Json& json) {
                 std::string names;
                 for (auto& enumerator : type.Enumerators())
                     names += (names.empty() ? "" : ", ") + std::string(enumerator.name);
-                if (!json.IsText()) Fail(json, fmt::format("expected one of: {}, found {}", names, json.KindName()));
-                PassOver(json, fmt::format("expected one of: {}, found '{}'", names, json.Text()));
+                if (!json.IsText())
+                    FailToRead(json, fmt::format("expected one of: {}, found {}", names, json.KindName()));
+                PassOver(json, InField(fmt::format("expected one of: {}, found '{}'", names, json.Text())));
                 break;
             }
             memcpy(value, &*number, shape.size);
@@ -175,7 +187,8 @@ void FieldReader::ReadReference(const Type& type, void* value, const Json& json)
     const types::Shape& shape = type.Operations();
     const Type& target = *shape.element;
     if (json.IsNull()) return shape.clear(value);
-    if (!json.IsText()) Fail(json, fmt::format("expected the path of a {}, found {}", target.Name(), json.KindName()));
+    if (!json.IsText())
+        FailToRead(json, fmt::format("expected the path of a {}, found {}", target.Name(), json.KindName()));
     const std::string& path = json.Text();
     const bool isBelowHere = path.starts_with("./");
     if (Object* from = isBelowHere ? here : root; from && (isBelowHere || path.starts_with('/'))) {

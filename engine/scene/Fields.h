@@ -33,6 +33,7 @@ public:
     void ReadValue(const Type& type, void* value, const Json& json);
     Object* here = nullptr;  // where "./" begins
     [[noreturn]] void Fail(const Json& at, std::string_view message) const;
+    [[noreturn]] void FailToRead(const Json& value, std::string_view why) const;  // the same, with the field's name
     // Of a word that nobody knows: fails unless it may come from a newer build.
     void PassOver(const Json& at, const std::string& message) const;
     bool passesOver = false;  // for whoever reads a second time what had its first reader
@@ -50,8 +51,10 @@ public:
     const std::string file;
 
 private:
+    std::string InField(std::string_view message) const;
     void ReadReference(const Type& type, void* value, const Json& json);
     Object* root;
+    std::string_view field;  // that is being read
 };
 
 Color ParseColor(std::string_view text);  // "#RRGGBB" or "#RRGGBBAA"; throws

@@ -135,6 +135,7 @@ public:
             bool hasChildren;
         };
         std::vector<Level> open;
+        std::vector<std::string> faults;
         std::string json;
         std::istringstream stream{std::string(text)};
         for (std::string raw; std::getline(stream, raw); json += "\n") try {
@@ -151,17 +152,17 @@ public:
                 if (!open.empty() && std::exchange(open.back().hasChildren, true)) json += ", ";
                 open.push_back({indent, WriteObject(json, words)});
             } catch (const std::invalid_argument& error) {
-                Fail(error.what());
+                faults.push_back(fmt::format("{}:{}: {}", file, line, error.what()));
+                if (open.empty()) open.push_back({0, false});  // what lies below it is still looked at
             }
-        if (open.empty()) Fail("the template is empty");
+        if (open.empty()) faults.push_back(fmt::format("{}:{}: the template is empty", file, line));
+        if (!faults.empty()) throw JsonError(fmt::format("{}", fmt::join(faults, "\n")));
         for (size_t i = 0; i < open.size(); ++i) json += "]}";
         return Json::Parse(json, file);
     }
 
 private:
-    [[noreturn]] void Fail(std::string_view message) const {
-        throw JsonError(fmt::format("{}:{}: {}", file, line, message));
-    }
+    [[noreturn]] static void Fail(const std::string& message) { throw std::invalid_argument(message); }
 
     static std::string List(const std::vector<float>& numbers) { return fmt::format("[{}]", fmt::join(numbers, ", ")); }
 

@@ -75,7 +75,7 @@ TEST_F(OutlineTest, MistakesAreNamedWithTheirLine) {
     for (auto& [text, message] : std::vector<Case>{
              {"object a\n  buton b", "v.view:2: there is no kind 'buton'; there are: object, button"},
              {"object a\n\n  button weight=3", "v.view:3: nothing in 'button' has a field 'weight'"},
-             {"object a\n  button color=red", "v.view:2: expected a colour such as \"#FFCB2B\", found 'red'"},
+             {"object a\n  button color=red", "v.view:2: color: expected a colour such as \"#FFCB2B\", found 'red'"},
              {"object a\nobject b", "v.view:2: a template has one root; indent what lies below it"},
              {"object a b", "v.view:1: 'b' is no name, place or size, and 'a' has a name"},
              {"object a +Sign \"open", "v.view:1: a text without its end"},

@@ -150,11 +150,11 @@ TEST_F(SceneTest, AWrongTemplateNamesThePlaceAndWhatWasExpected) {
              {R"({"class": "Lamp", "strenght": 2})",
               "t:2: Lamp has no field 'strenght'; it has: strength, extent, color, phase, switchObject, other, parts, "
               "places"},
-             {R"({"class": "Lamp", "strength": "2"})", "t:2: expected a number, found a text"},
+             {R"({"class": "Lamp", "strength": "2"})", "t:2: strength: expected a number, found a text"},
              {R"({"class": "Lamp", "phase": "Noon"})",
-              "t:2: expected one of: Movers, Cameras, TextLayout, ElementLayout, Followers, WidgetMeshes, "
+              "t:2: phase: expected one of: Movers, Cameras, TextLayout, ElementLayout, Followers, WidgetMeshes, "
               "SkeletonMeshes, Save, Flush, Count, found 'Noon'"},
-             {R"({"class": "Lamp", "color": "red"})", "t:2: expected a colour such as \"#FFCB2B\", found 'red'"},
+             {R"({"class": "Lamp", "color": "red"})", "t:2: color: expected a colour such as \"#FFCB2B\", found 'red'"},
              {R"({"class": "Lamp", "other": "/nowhere"})", "t:2: there is no object '/nowhere' in this template"},
              {R"({"class": "Lamp", "other": "/bare"})", "t:2: '/bare' has no IShining"}}) {
         try {

@@ -109,19 +109,27 @@ public:
         }
     }
 
+    // Whoever has written it hears of all faults, a line for each.
     void Fill() {
-        for (auto& [component, type, json] : fields) {
-            reader.here = &component->GetObject();
-            reader.ReadFields(*type, Type::Whole(*component), *json, {"class", "enabled", "remove"});
-            try {
-                component->AfterLoad();
+        std::vector<std::string> faults;
+        for (auto& [component, type, json] : fields) try {
+                reader.here = &component->GetObject();
+                reader.ReadFields(*type, Type::Whole(*component), *json, {"class", "enabled", "remove"});
+                End(*component, *json);
             } catch (const std::exception& error) {
-                reader.Fail(*json, error.what());
+                faults.emplace_back(error.what());
             }
-        }
+        if (!faults.empty()) throw std::runtime_error(fmt::format("{}", fmt::join(faults, "\n")));
     }
 
 private:
+    void End(Component& component, const Json& json) const {
+        try {
+            component.AfterLoad();
+        } catch (const std::exception& error) {
+            reader.Fail(json, error.what());
+        }
+    }
     int Layer(const Json& json) const {
         if (!json.IsInt() || json.Int() < 0 || json.Int() > 31) reader.Fail(json, "a layer is a number from 0 to 31");
         return static_cast<int>(json.Int());

@@ -116,6 +116,7 @@ Json ReadTask(std::string_view text, const std::string& file) {
     std::istringstream lines{std::string(text)};
     std::string json = R"({"name": "Task", "components": [)", open;
     int number = 0;
+    std::vector<std::string> faults;
     for (std::string raw; std::getline(lines, raw); json += "\n") try {
             ++number;
             const bool hasHead = !open.empty();
@@ -131,9 +132,11 @@ Json ReadTask(std::string_view text, const std::string& file) {
             json += (hasHead ? open + ", " : "") + component;
             open = "}";
         } catch (const std::invalid_argument& error) {
-            throw JsonError(fmt::format("{}:{}: {}", file, number, error.what()));
+            faults.push_back(fmt::format("{}:{}: {}", file, number, error.what()));
+            if (open.empty()) open = "}";  // the lines below it are still looked at
         }
-    if (open.empty()) throw JsonError(fmt::format("{}:1: the task is empty", file));
+    if (open.empty()) faults.push_back(fmt::format("{}:1: the task is empty", file));
+    if (!faults.empty()) throw JsonError(fmt::format("{}", fmt::join(faults, "\n")));
     return Json::Parse(json + open + "]}", file);
 }
 

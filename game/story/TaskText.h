@@ -28,7 +28,7 @@
 
 namespace story {
 
-// As a template; throws a JsonError with the line of what is wrong.
+// As a template; throws a JsonError with each line that is wrong.
 Json ReadTask(std::string_view text, const std::string& file);
 
 }  // namespace story

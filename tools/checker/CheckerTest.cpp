@@ -47,7 +47,9 @@ TEST_F(CheckerTest, NamesFileAndLineOfWhatIsWrong) {
     Author("resources/Things.list/_.json", "{\"class\": \"UIAtlas\",\n \"sprites\": \"*\"}\n");
     Author("resources/Things.list/a.json", "{\"name\": \"a\",\n \"outer\": [1, 2, 3, 4]}\n\n");
     Author("resources/Things.list/b.json", "{\"name\": \"b\",\n \"outer\": [1, 2, 3]}\n");
-    Author("resources/Views/Short.view", "object a\n  object b +UISprite\n  object c +UISprite Odd=1\n");
+    Author("resources/Views/Short.view",
+           "object a\n  object b +UISprite\n  object c +UISprite Odd=1\n  object d\n    object e +UISprite Even=2\n");
+    Author("resources/Views/Sizes.view", "object a +UISprite color=red\n  object b +UISprite KeepAspect=2\n");
     Author("resources/Views/Frame.json", "{\"name\": \"x\", \"components\": [{\"class\": \"UISprite\"}]}");
     for (auto* parameter : {"\"Odd\": 1", "\"color\": \"red\""})
         Author(fmt::format("resources/Views/With{}.view", parameter[1]),
@@ -57,11 +59,14 @@ TEST_F(CheckerTest, NamesFileAndLineOfWhatIsWrong) {
     EXPECT_THAT(said, HasSubstr("'Frame' has no field 'Odd'"));
     EXPECT_THAT(said, HasSubstr("Views/Withc.view:2: "));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Short.view:3: nothing in 'c' has a field 'Odd'"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Views/Short.view:5: nothing in 'e' has a field 'Even'"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Views/Sizes.view:1: color: expected a colour such as"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Views/Sizes.view:2: KeepAspect: expected true or false, found a"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Missing.json:2: there is no Texture 'Nope'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Field.json:3: UIAtlas has no field 'pixelsize'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/View.json:2: UISprite has no field 'Odd'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Broken.json:1:9: expected a key"));
-    EXPECT_THAT(said, HasSubstr("assets/resources/Things.list/b.json:2: expected a list of 4 numbers"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Things.list/b.json:2: outer: expected a list of 4 numbers"));
     EXPECT_THAT(said, Not(HasSubstr("Things.list/a.json")));
 }
 
@@ -87,11 +92,11 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
            " \"@menu\": {\"Best\": {\"EN\": \"Best: {0}\", \"DE\": \"Rekord: {0}\",\n   \"FR\": \"Record : {O}\"}},\n"
            " \"Sell\": {\"DE\": \"Verkaufen\", \"FR\": \"Vendre\",\n   \"FR\": \"Vends\"},\n"
            " \"Keep\": \"Garder\", \"Go\": {\"FR\": [\"Va\"], \"IT\": \"0}\"}}");
-    Author(
-        "resources/Views/Coins.view",
-        "object coinsByeBye\n  object pile +UISprite sprite=CoinPyle\n"
-        "  object label +UILabel text=Bye\n  object shop +UILabel text=Buy\n"
-        "  object door +UIButton receiver=./ methodName=OpenDoor\n  object gong +MapProp question=\"Which gong?\"\n");
+    Author("resources/Views/Coins.view",
+           "object coinsByeBye\n  object pile +UISprite sprite=CoinPyle\n"
+           "  object label +UILabel text=Bye\n  object shop +UILabel text=Buy\n"
+           "  object door +UIButton receiver=./ methodName=OpenDoor\n  object gong +MapProp question=\"Which gong?\"\n"
+           "  object day +VisualDay unlocksIn1DayMessage=Tomorrow!\n");
     const std::string said = Pack();
     EXPECT_THAT(said, HasSubstr("LivesConfig.json:1: LivesConfig has no 'LifeRegenerationTimex'"));
     EXPECT_THAT(said, HasSubstr("nobody reads a module 'LivesConfix'"));
@@ -115,6 +120,7 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, Not(HasSubstr("'Buy' has")));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:5: nothing on 'door' handles 'OpenDoor'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:6: 'Which gong?' has no translations"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:7: 'Tomorrow!' has no translations"));
 
     Author("World.json",
            "{\"Feast\": {\"type\": \"special-offer\", \"end\": \"5d\", \"meta\": {\"NewPrice\": {\"IapPriceNow\": "
@@ -170,6 +176,9 @@ TEST_F(CheckerTest, NamesWhatPhonesCouldNotReadOfAnEvent) {
              {R"("type": "vistel-release", "start": "40d", "end": "3650d"},
                  "DaySix": {"type": "vistel-release", "start": "30d", "end": "40d")",
               nullptr},
+             {R"("type": "vistel-release", "start": "44d", "end": "3650d"},
+                 "DaySix": {"type": "vistel-release", "start": "30d", "end": "40d")",
+              "World.json:1: New begins some time after DaySix, whose day is shut meanwhile: let that one end when it"},
          }) {
         Author("World.json", fmt::format("{{\"New\": {{{}}}}}", event));
         const std::string all = Run(fmt::format("'{}' {}/assets/World.json", CHECKER, folder));
@@ -300,6 +309,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
         {"Choose prop=Balloon", "'Balloon' is on the map Hill, but the task plays on Main"},
         {"Place who=Ann by=Balloon", "'Balloon' is on the map Hill, but the task plays on Main"},
         {"Place who=Eve by=Well", "'Eve' is not there yet: People.view says comesWith=Main/1/Party"},
+        {"Eve: Am I late?", "'Eve' is not there yet: People.view says comesWith=Main/1/Party"},
         {"Zoom", "it does not say where"},
         {"Zoom Direction=ZoomOut", ""},
         {"Sound sound=Creak", ""},
@@ -312,7 +322,12 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
         {"PostProcessingProfile profile=Drem", "there is no 'VistelMap/Profiles/Drem' in assets/resources"},
         {"PostProcessingProfile ends", ""},
         {"Message message=\"The {Boat} and the {Boot}\"", "NameablesDatabase has no 'Boot', but: Boat"},
+        {"Fade to=FadeToBlack", ""},
+        {"Message message=\"Day 1\"", ""},
+        {"Fade to=RemoveBlack", ""},
         {"StoryChoices from=Wish question=\"What now?\"", ""},
+        {"Fade to=FadeToBlack", "the screen may stay black: line "},
+        {"Message message=\"Day 2\"", ""},
         {"SetName nameable=Bote title=\"And she?\"", "NameablesDatabase has no 'Bote', but: Boat"},
         {"Place who=Ann", "it does not say where: by at= or by="},
         {"Move who=Ann at=[9,9]", ""},
@@ -329,7 +344,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     std::string task;
     for (auto& [line, message] : lines) task += line + "\n";
     Author("bundles/Story_Main_01/1-Well.task", task);
-    Author("bundles/Story_Main_01/2-Party.task", "task \"Have a party\"\nPlace who=Eve by=Well\n");
+    Author("bundles/Story_Main_01/2-Party.task", "task \"Have a party\" stars=22\nPlace who=Eve by=Well\n");
     Author("bundles/Story_Main_01/3_Nap.task", "task \"Take a nap\"\n");
     Author("bundles/Story_Main_01/4-Late.txt", "task \"Stay up late\"\n");
     Author("bundles/Story_Main_01/5-Party.task", "task stars=-1\n");
@@ -341,6 +356,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
                           "a bundle with his figure, and names it: TemplateCharacter=Ida"));
     EXPECT_THAT(said, HasSubstr("Yard.view:8: 'New' of 'Ruin' needs an id of its own: 0 is that of 'Old'"));
     EXPECT_THAT(said, HasSubstr("Top.view:4: 'Balloon' has no look with id=0, which is shown until one is chosen"));
+    EXPECT_THAT(said, HasSubstr("2-Party.task:1: it costs 22 stars, a won level for each: 10 at most"));
     EXPECT_THAT(said, Not(HasSubstr("2-Party.task:2:")));
     EXPECT_THAT(said, HasSubstr("3_Nap.task:1: a task's file is named after its place, such as 2-Gate.task"));
     EXPECT_THAT(said, HasSubstr("4-Late.task:1: there is something of this name, but it does not end with .task"));
@@ -369,6 +385,12 @@ TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {
     Author("resources/Items/Star.json", "{}");
     Author("resources/Items/Star.json", "\xEF\xBB\xBF{}");  // as some editors begin a text
     EXPECT_EQ(Pack(), "");
+    for (auto* name : {"Levels/101.json.txt", "Levels/101.JSON", "Schedule/schedule.list/DaySeven.txt"}) {
+        Author(fmt::format("resources/{}", name), "{}");
+        EXPECT_THAT(Pack(), HasSubstr(fmt::format("{}:1: it does not end with .json", name)));
+        Files::Delete(folder + "/assets/resources/" + name);
+    }
+    Files::Delete(folder + "/assets/resources/Schedule");
     Files::Delete(folder + "/assets/resources/Items/Coin.json");
     EXPECT_EQ(Pack(), "");
     EXPECT_EQ(Files::List(folder + "/packed/resources", "*.json", true), std::vector<std::string>{"Items/Star.json"});

@@ -193,11 +193,14 @@ int main(int count, char** words) {
     std::set<std::string> told;
     int wrong = 0;
     On written{EngineLog::Written, [&](const LogEntry& entry) {
-                   const bool isWrong = IsError(entry);
-                   const std::string text = WithSourcePlace(entry.text, source);
-                   if (entry.type == LogType::Log || !told.insert(text).second) return;
-                   fmt::print(stderr, "{}: {}\n", isWrong ? "error" : "warning", text);
-                   wrong += isWrong;
+                   if (entry.type == LogType::Log) return;
+                   std::istringstream lines(entry.text);  // of a file in which several are wrong
+                   for (std::string line; std::getline(lines, line);) {
+                       const std::string text = WithSourcePlace(line, source);
+                       if (!told.insert(text).second) continue;
+                       fmt::print(stderr, "{}: {}\n", IsError(entry) ? "error" : "warning", text);
+                       wrong += IsError(entry);
+                   }
                }};
     for (auto& path : Resources::List("")) {
         Check(path, Resources::ReadFile(path, ".json"),
@@ -213,6 +216,7 @@ int main(int count, char** words) {
     checker::CheckConfiguration();
     checker::CheckSchedule();
     for (auto& fault : foundation::CheckTranslations()) LogError("{}", fault);
+    const int wrongInGame = wrong;
     auto checkBundle = [&](const std::string& file) {
         source = assets / "bundles" / fs::path(file).stem();
         auto bundle = Bundle::Open(packed + "/bundles/" + file);
@@ -229,7 +233,7 @@ int main(int count, char** words) {
     };
     for (auto& file : Files::List(packed + "/bundles"))
         if (file != manifest + ".assetbundle") checkBundle(file);
-    if (wrong > 0) return 1;
+    if (wrong > wrongInGame) return 1;  // the story would be told to lack all that can't be read
     source = assets / "bundles";
     if (WriteManifest(packed)) checkBundle(manifest + ".assetbundle");
     return wrong > 0;
