@@ -84,7 +84,7 @@ public:
 
     // Another of its type that is still on when this one begins.
     std::optional<std::string> FindEarlier(const std::string& name) const;
-    // The last of its type before this one, if it ends too early, and none is on for a while.
+    // The one of its type before it, if that is over when this one begins: in between none is on.
     std::optional<std::string> FindEndedBefore(const std::string& name) const;
     // What somebody may take part in though it was taken out, and until when. Of other types than these, nobody does.
     std::map<std::string, int64_t> TakenOutWhileOn(int64_t now, const std::set<std::string>& types) const;
