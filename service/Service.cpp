@@ -151,6 +151,7 @@ std::string Service::Folder() const {
 
 bool Service::HasRoom() const { return HasFree(leavesFree); }
 bool Service::IsNearlyFull() const { return !HasFree(leavesFree / 2); }
+bool Service::HasRoomForEvents() const { return HasFree(leavesFree / 2 * 3); }
 bool Service::HasFree(uintmax_t bytes) const {
     std::error_code unknown;
     const auto space = std::filesystem::space(Folder(), unknown);

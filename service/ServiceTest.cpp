@@ -610,6 +610,15 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
         return ann.Call(UserSupportConversationsSubmit,
                         {{.Id = id, .Body = "Hello", .Meta = Json::Object{{"about", "her phone"}}}});
     };
+    const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), "{}"));
+    const auto tellEvents = [&] {
+        return service->Answer({"POST", "/collect/", {{"x-corvane-analytics-signature", signature}}, "{}"}).body;
+    };
+    service->leavesFree = std::filesystem::space(folder).available / 5 * 4;
+    EXPECT_EQ(tellEvents(), R"({"rc":-1000})") << "the phone keeps them";
+    EXPECT_TRUE(ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip("{}"))}).WasSuccessful())
+        << "players still have room";
+
     service->leavesFree = std::filesystem::space(folder).available / 2 * 3;
     EXPECT_TRUE(write("a").WasSuccessful());
     EXPECT_FALSE(service->file.Find("SELECT id FROM supportLetter WHERE meta LIKE '%phone%'"));
@@ -631,11 +640,8 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
     EXPECT_FALSE(grow(300'000).WasSuccessful());
     EXPECT_FALSE(eve.Call(UserSettingsCreate).WasSuccessful());
     EXPECT_FALSE(ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip("{}"))}).WasSuccessful());
-    const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), "{}"));
-    EXPECT_EQ(service->Answer({"POST", "/collect/", {{"x-corvane-analytics-signature", signature}}, "{}"}).body,
-              R"({"rc":-1000})")
-        << "the phone keeps them";
     service->leavesFree = 0;
+    EXPECT_EQ(tellEvents(), R"({"rc":0})");
     EXPECT_TRUE(eve.Call(UserSettingsCreate).WasSuccessful());
     EXPECT_TRUE(tom.Call(CreateProfile, {.UserName = "Tom"}).WasSuccessful());
 }

@@ -106,12 +106,12 @@ public:
 private:
     void LookAtDisk() {
         constexpr double tenMinutes = 600;
-        if (world.HasRoom()) {  // for a moment, perhaps
+        if (world.HasRoomForEvents()) {  // for a moment, perhaps
             tellsOfDisk = std::min(tellsOfDisk, world.Now() + tenMinutes);
         } else if (world.Now() >= tellsOfDisk) {
             tellsOfDisk = world.Now() + engine::oneDay;
-            foundation::Log::Warning(category,
-                                     "The disk is nearly full: no new progress, events or pictures are taken");
+            foundation::Log::Warning(
+                category, "The disk is nearly full: no events are taken, and soon no new progress or pictures");
         }
     }
 
