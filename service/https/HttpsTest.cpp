@@ -66,6 +66,26 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
             EXPECT_TRUE(engine::Files::Read(folder + "/fetched") == petals) << begun;
         }
 
+        std::string brought;
+        service.OnPath("/letters/", [&](const engine::WebQuestion& question) {
+            brought.clear();
+            for (auto& part : question.form) brought += fmt::format("{}={};", part.name, part.content);
+            return engine::WebAnswer{};
+        });
+        auto picture = std::make_shared<WebRequest>(address + "/letters/", "POST");
+        picture->form = {{.name = "key", .content = "a\r\n--b"},
+                         {.name = "file", .content = std::string(3, '\0'), .fileName = "a.png", .type = "image/png"}};
+        EXPECT_EQ(await(picture)->Error(), "");
+        EXPECT_EQ(brought, "key=a\r\n--b;file=" + std::string(3, '\0') + ";");
+        std::string slow =
+            "--b\r\nContent-Disposition: form-data; name=\"";  // a pattern would try each quote with each other
+        for (int i = 0; i < 400; ++i) slow += R"(";filename="";filename*=y)";
+        auto knot = WebRequest::Post(address + "/profile/v1/get", slow + " x\r\n\r\na\r\n--b--\r\n");
+        knot->headers = {{"Content-Type", "multipart/form-data; boundary=b"}};
+        const double sent = Clock::MachineTime();
+        EXPECT_EQ(await(knot)->Status(), 200);
+        EXPECT_LT(Clock::MachineTime() - sent, 5);
+
         const foundation::LogLines log;
         service.OnPath("/full", [](auto&) -> engine::WebAnswer { throw std::runtime_error("No space left"); });
         for (int i = 0; i < 3; ++i) EXPECT_EQ(await(WebRequest::Post(address + "/full", "{}"))->Status(), 500);
