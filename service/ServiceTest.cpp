@@ -490,6 +490,13 @@ TEST_F(ServiceTest, SettingsChangeForAllGames) {
     EXPECT_EQ(phone.Call(ConfigurationGetModified, {version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
     service->Configure("LivesConfig", Json::Object{{"maxLives", 8}});
     EXPECT_TRUE(phone.Call(ConfigurationGetModified, {version}).result.Configuration.IsObject());
+    const auto changed = service->records.Get<ChangedConfiguration>("");
+    service->records.Delete<ChangedConfiguration>("");  // the world has gone back to a copy
+    const Json former = phone.Call(ConfigurationGetModified, {version}).result.Configuration;
+    EXPECT_LT(former["LivesConfig"]["maxLives"].Int(), 7);
+    EXPECT_EQ(phone.Call(ConfigurationGetModified, {static_cast<int>(former["Version"].Int())}).code,
+              ReturnCode::NoErrorAlreadyLatestVersion);
+    service->records.Save("", changed);
     EXPECT_THROW(service->Configure("LifesConfig", Json::Object{{"maxLives", 7}}), std::invalid_argument);
     EXPECT_THROW(service->Configure("LivesConfig", 7), std::invalid_argument);
     EXPECT_EQ(service->records.Get<ChangedConfiguration>("").Modules["LivesConfig"].Write(), R"({"maxLives":8})")
