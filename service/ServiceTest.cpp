@@ -12,6 +12,7 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
+#include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
 #include "engine/scene/Object.h"
 #include "game/backend/Gifts.h"
@@ -22,6 +23,7 @@
 #include "game/foundation/LogTestTypes.h"
 #include "game/persistence/Preferences.h"
 #include "game/platform/SystemInfo.h"
+#include "service/Backups.h"
 #include "service/Players.h"
 #include "service/Publish.h"
 
@@ -798,6 +800,29 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
         TestPhone(*service, "one").Call(GetProfile);  // with each answer it notes how late it is
     }
     EXPECT_TRUE(log.Text().contains("Time goes back from 2027-06-02 00:00 to 2026-06-02 00:00")) << log.Text();
+}
+
+TEST_F(ServiceTest, WhatWasNotedWhileTheClockWasAheadIsOfToday) {
+    const auto now = static_cast<int64_t>(service->Now()), later = now + 400 * oneDay;
+    const auto copy = [](int level) {
+        return PackedCopy(
+            engine::Gzip(fmt::format(R"({{"privateSettings":{{"userProgression":{{"progress":{}}}}}}})", level)));
+    };
+    Backups copies(service->file);
+    for (auto& [player, time, level] :
+         {std::tuple("ann", later, 61), {"ann", later + oneDay, 62}, {"bob", later, 62}, {"bob", now, 92}})
+        copies.Save(player, time, copy(level - 1));
+    service->records.Save("new", Device{.FirstSeen = later});
+    service->file.Do("INSERT INTO plea (id, profile, time) VALUES ('a', 'ann', ?)", later);
+    Open();
+    for (auto& [player, level] : {std::pair("ann", 62), {"bob", 92}}) {
+        const auto all = Backups(service->file).Of(player);
+        ASSERT_EQ(all.size(), 1u) << player;
+        EXPECT_EQ(all[0].Level(), level) << player;
+        EXPECT_EQ(all[0].Day, engine::DateTime::FromUnix(static_cast<double>(now)).Format("yyyy-MM-dd"));
+    }
+    EXPECT_LE(service->records.Get<Device>("new").FirstSeen, now + 60);
+    EXPECT_FALSE(service->file.Find("SELECT id FROM plea WHERE time > ?", now + 60));
 }
 
 TEST_F(ServiceTest, WhoRunsItReadsWhatIsUnusual) {
