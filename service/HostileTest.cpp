@@ -137,8 +137,13 @@ TEST_F(HostileTest, WhoMakesTheServiceReadHoldsUpNobody) {
     double byCopy = 1, byCrash = 1;
     site.reset();
     site = WebRequest::Serve(address, [&](const WebQuestion& question) { return ask(question, byCopy); });
-    for (int i = 0; i < 5 && byCopy > 0.5; ++i)
-        EXPECT_TRUE(ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip(lists))}).WasSuccessful());
+    const auto bring = [&](const std::string& copy) {
+        return ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip(copy))}).WasSuccessful();
+    };
+    EXPECT_FALSE(bring(lists)) << "nobody has so much, and it isn't even read";
+    byCopy = 1;
+    const std::string words = "{\"a\": \"" + Repeated("\\u00e4", 150'000) + "\"}";
+    for (int i = 0; i < 5 && byCopy > 0.5; ++i) EXPECT_TRUE(bring(words));
     EXPECT_LT(byCopy, 0.5);
 
     for (int i = 0; i < 5 && byCrash > 0.5; ++i) {

@@ -444,6 +444,9 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
     EXPECT_EQ(after.AssetBundles->at("LocalizedTranslations").URL,
               before.AssetBundles->at("LocalizedTranslations").URL);
     EXPECT_NE(after.AssetBundles->at("ContentManifest").URL, before.AssetBundles->at("ContentManifest").URL);
+    TestPhone old(*service, "old");
+    old.backend.AddContext("versionCode", [] { return "1"; });
+    EXPECT_TRUE(old.Call(AssetBundlesGet).result.AssetBundles->empty()) << "it would refuse what it doesn't know";
     const std::string published = folder + "/content/" + PublishedContent::file;
     auto older = JsonSerializer::Decode<PublishedContent>(*Files::Read(published)).value();
     --older.Version;

@@ -179,6 +179,14 @@ TEST_F(GardenServiceTest, NobodyWritesWhatTheServiceCannotRead) {
     EXPECT_TRUE(said.ends_with("refused\nworld.db\n")) << said;
 }
 
+TEST_F(GardenServiceTest, AnotherSecretLocksNobodyOut) {
+    const std::string said = InShell(R"(
+        mkdir world; echo SHARED_GAME_SECRET=one >world/game-settings; echo SHARED_GAME_SECRET=two >other
+        GARDEN_SETTINGS=other timeout 20 $SERVICE ./world 0 || echo refused; cat world/game-settings)");
+    EXPECT_TRUE(said.contains("another SHARED_GAME_SECRET")) << said;
+    EXPECT_TRUE(said.ends_with("refused\nSHARED_GAME_SECRET=one\n")) << said;
+}
+
 TEST_F(GardenServiceTest, SaysWhatIsWrongAndEndsOnceHoweverOftenItIsTold) {
     engine::Files::Write(folder + "/world/sign-in.json", R"({"google": {"issuer": "https://provider", "keys": []}})");
     const std::string said = InShell(R"(

@@ -16,6 +16,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/base/Threads.h"
+#include "game/foundation/Constants.h"
 #include "game/foundation/Logging.h"
 #include "service/InGame.h"
 #include "service/Publish.h"
@@ -157,9 +158,20 @@ static void KeepContent(const service::Service& world) {
     }
 }
 
+// By another one it would refuse all who have played here, and they become strangers to it.
+static void CheckSecret(const std::string& folder) {
+    const std::string file = folder + "/" + service::Service::gameSettings;
+    const std::string known = accounts::ReadBuildSettings(engine::Files::Read(file).value_or(""))["SHARED_GAME_SECRET"];
+    if (!known.empty() && !accounts::Constants::SHARED_GAME_SECRET.empty() &&
+        known != accounts::Constants::SHARED_GAME_SECRET)
+        throw std::runtime_error(fmt::format(
+            "{} has another SHARED_GAME_SECRET than the build settings. Start it without GARDEN_SETTINGS", file));
+}
+
 static void Serve(const std::string& folder, int port, const std::string& address) {
-    if (!engine::Files::Exists(folder + "/world.db")) fmt::print("A new world begins in {}.\n", folder);
+    if (engine::Files::Length(folder + "/world.db") <= 0) fmt::print("A new world begins in {}.\n", folder);
     Occupy(folder);
+    CheckSecret(folder);
     AllowManyConnections();
     const auto world = service::OpenWorld(folder);
     if (const char* wish = getenv("GARDEN_TRAVEL")) world->letsTimePass = wish == std::string_view("1");
