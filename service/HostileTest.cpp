@@ -86,6 +86,8 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
                         change(in(("privateSettings" + Repeated(".a", 200'000)).c_str(), 1))),
              {"many changes", UserSettingsPatch.path, Auth::User, change(Many(80'000))},
              {"a deep progress", UserSettingsPatch.path, Auth::User, change(in("privateSettings.a", Deep(300)))},
+             {"a progress of many small lists", UserSettingsPatch.path, Auth::User,
+              change(in("privateSettings.a", Json::Array(40, Json::Array(900, Json::Array{}))))},
              {"deep settings", PatchTeamSettings.path, Auth::Device, in("set", in("a", Deep(498)))},
              {"many settings", PatchTeamSettings.path, Auth::Device, in("set", Many(80'000))},
              {"a long message", SendTeamChatMessage.path, Auth::Device, in("text", std::string(4 << 20, '\x80'))},
