@@ -62,7 +62,10 @@ Backups::Backups(engine::Database& file) : file(file) {
 
 PackedCopy::PackedCopy(const std::string& packed) : UserSettings(engine::ToBase64(packed)) {
     constexpr size_t mostBytes = 1 << 20;
-    const auto all = JsonSerializer::ParseText(engine::Gunzip(packed, mostBytes).value_or(""));
+    const std::string text = engine::Gunzip(packed, mostBytes).value_or("");
+    // Nobody has looked yet who has signed it, so it is not read if that would take long.
+    const bool isShort = std::ranges::count_if(text, [](char c) { return c == ',' || c == '['; }) <= mostValues;
+    const auto all = isShort ? JsonSerializer::ParseText(text) : std::nullopt;
     if (!all || !all->IsObject())
         throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "This is no copy of a progress");
     Level = LevelIn(*all);

@@ -24,7 +24,10 @@ static AssetBundlesGetResult ListBundles(const Service& service, int64_t gameVer
     const std::string folder = service.contentFolder + "/";
     const auto text = Files::Read(folder + PublishedContent::file);
     auto published = JsonSerializer::Decode<PublishedContent>(text.value_or("{}")).value_or(PublishedContent());
-    if (gameVersion > published.Version) published.Bundles.clear();
+    constexpr int firstThatPassesOver = 2;  // what it doesn't know; earlier games would lose whole files for it
+    if (gameVersion > published.Version ||
+        (gameVersion < firstThatPassesOver && published.Version >= firstThatPassesOver))
+        published.Bundles.clear();
     for (auto& [id, file] : published.Bundles) {
         const auto written = engine::DateTime::FromUnix(static_cast<double>(Files::WrittenAt(folder + file)));
         all += fmt::format("{} {} ", file, Files::Length(folder + file));

@@ -78,7 +78,7 @@ void AddEvents(Service& service) {
             if (signature.empty()) return Told(MissingHeaders);
             if (!engine::SameDigest(signature, engine::ToHex(engine::HmacSha256(service.GameSecret(), question.body))))
                 return Told(InvalidSignature);
-            if (!service.HasRoom()) return Told(TryLater);
+            if (!service.HasRoomForEvents()) return Told(TryLater);
             Json body;
             try {
                 body = ReadQuestion(path, question.body);

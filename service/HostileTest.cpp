@@ -86,6 +86,8 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
                         change(in(("privateSettings" + Repeated(".a", 200'000)).c_str(), 1))),
              {"many changes", UserSettingsPatch.path, Auth::User, change(Many(80'000))},
              {"a deep progress", UserSettingsPatch.path, Auth::User, change(in("privateSettings.a", Deep(300)))},
+             {"a progress of many small lists", UserSettingsPatch.path, Auth::User,
+              change(in("privateSettings.a", Json::Array(40, Json::Array(900, Json::Array{}))))},
              {"deep settings", PatchTeamSettings.path, Auth::Device, in("set", in("a", Deep(498)))},
              {"many settings", PatchTeamSettings.path, Auth::Device, in("set", Many(80'000))},
              {"a long message", SendTeamChatMessage.path, Auth::Device, in("text", std::string(4 << 20, '\x80'))},
@@ -135,8 +137,13 @@ TEST_F(HostileTest, WhoMakesTheServiceReadHoldsUpNobody) {
     double byCopy = 1, byCrash = 1;
     site.reset();
     site = WebRequest::Serve(address, [&](const WebQuestion& question) { return ask(question, byCopy); });
-    for (int i = 0; i < 5 && byCopy > 0.5; ++i)
-        EXPECT_TRUE(ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip(lists))}).WasSuccessful());
+    const auto bring = [&](const std::string& copy) {
+        return ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip(copy))}).WasSuccessful();
+    };
+    EXPECT_FALSE(bring(lists)) << "nobody has so much, and it isn't even read";
+    byCopy = 1;
+    const std::string words = "{\"a\": \"" + Repeated("\\u00e4", 150'000) + "\"}";
+    for (int i = 0; i < 5 && byCopy > 0.5; ++i) EXPECT_TRUE(bring(words));
     EXPECT_LT(byCopy, 0.5);
 
     for (int i = 0; i < 5 && byCrash > 0.5; ++i) {

@@ -25,17 +25,21 @@ Measure MeasureOf(std::string_view path) {
     return known == Measures().end() ? Measure() : known->second;
 }
 
-static void CheckDepth(const Json& value, const Measure& most, int depth) {
+static void CheckDepth(const Json& value, const Measure& most, int depth, int& valuesLeft) {
     const auto& entries = value.Entries();
     const auto& items = value.Items();
-    if (depth > most.depth || std::max(entries.size(), items.size()) > static_cast<size_t>(most.entries))
+    if (depth > most.depth || std::max(entries.size(), items.size()) > static_cast<size_t>(most.entries) ||
+        --valuesLeft < 0)
         throw Refusal(ReturnCode::ValidationError, "This is more than a game asks");
-    for (auto& item : items) CheckDepth(item, most, depth + 1);
+    for (auto& item : items) CheckDepth(item, most, depth + 1, valuesLeft);
     for (auto& [key, entry] : entries)
-        CheckDepth(entry, most, depth + 1 + static_cast<int>(std::ranges::count(key, '.')));
+        CheckDepth(entry, most, depth + 1 + static_cast<int>(std::ranges::count(key, '.')), valuesLeft);
 }
 
-void CheckSize(const Json& value, const Measure& most) { CheckDepth(value, most, 0); }
+void CheckSize(const Json& value, const Measure& most) {
+    int valuesLeft = mostValues;
+    CheckDepth(value, most, 0, valuesLeft);
+}
 
 Json ReadQuestion(std::string_view path, const std::string& text) {
     const Measure most = MeasureOf(path);

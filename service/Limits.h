@@ -18,6 +18,8 @@ struct Measure {
     int entries = 1000;  // of one object or list
     bool operator==(const Measure&) const = default;
 };
+// In all. Whoever has reached everything has some 10,000; what is kept is read each time that he asks for it.
+inline constexpr int mostValues = 30'000;
 // By the path of an endpoint; the empty one is for all that are not named.
 const std::map<std::string_view, Measure>& Measures();
 Measure MeasureOf(std::string_view path);

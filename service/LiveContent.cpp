@@ -33,12 +33,20 @@ void AddLiveContent(Service& service) {
     const Json packaged = PackagedFiles("Configuration/configuration");
     service.On(ConfigurationGetModified, [&service, packaged](Asked& asked, const ConfigurationGetParameters& wanted) {
         const auto changed = service.records.Get<ChangedConfiguration>("");
+        const int64_t latest = changed.Modules["Version"].Int();
+        // It has heard of changes that this world doesn't know any more, since that has gone back to a copy. They may be in
+        // any module. Versions that come with games are small.
+        constexpr int64_t firstOfService = 1'000'000'000;
+        const bool isOfLostTime = wanted.Version > latest && wanted.Version >= firstOfService;
         ConfigurationGetModifiedResult result;
-        if (changed.Modules["Version"].Int() <= wanted.Version)
+        if (latest <= wanted.Version && !isOfLostTime) {
             asked.code = ReturnCode::NoErrorAlreadyLatestVersion;
-        else
-            for (auto& [name, own] : changed.Modules.Entries())  // games replace whole modules
-                result.Configuration[name] = changed.Module(name, packaged);
+            return result;
+        }
+        Json modules = isOfLostTime ? packaged : Json::Object{};
+        for (auto& [name, own] : changed.Modules.Entries()) modules[name] = own;
+        for (auto& [name, own] : modules.Entries())  // games replace whole modules
+            result.Configuration[name] = changed.Module(name, packaged);
         return result;
     });
 

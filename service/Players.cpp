@@ -220,7 +220,7 @@ static void AddProfiles(Service& service) {
     // What a request leaves out stays as it is.
     auto change = [&](Asked& asked, const CreateOrUpdateProfileParameters& wanted, Profile profile) {
         constexpr int longestName = 24;
-        constexpr size_t mostPublicData = 2000;  // it comes with each of his words to others
+        constexpr size_t mostPublicData = 600;  // an honest one has 100, and it comes with each of his words to others
         ProfileDTO& record = profile.Record;
         const std::string name = engine::FirstCharacters(wanted.UserName, longestName);
         const bool mayBeCalledSo =

@@ -100,6 +100,38 @@ static std::string SecretOfGames(const std::string& folder) {
     return settings["SHARED_GAME_SECRET"];
 }
 
+// What was noted while the machine's clock was ahead. Else nobody could ask for lives until then, and an old copy of a progress
+// would be the latest.
+static void BringBack(Database& file, int64_t now) {
+    Database::Transaction whole(file);
+    for (auto [table, time] : {std::pair("message", "time"),
+                               {"plea", "time"},
+                               {"help", "time"},
+                               {"gift", "time"},
+                               {"entry", "time"},
+                               {"removal", "time"},
+                               {"knock", "time"},
+                               {"declined", "time"},
+                               {"hardLevel", "time"},
+                               {"attempt", "time"},
+                               {"member", "since"},
+                               {"member", "seen"},
+                               {"team", "lived"}})
+        file.Do(fmt::format("UPDATE {0} SET {1} = ?1 WHERE {1} > ?1", table, time), now);
+    file.Do("UPDATE deed SET time = ?1 WHERE time > ?1 + 86400", now);  // planned, but never for later than that
+    file.Do(
+        "UPDATE record SET text = json_set(text, '$.firstSeen', ?1) WHERE type IN ('Device', 'User', 'Profile') AND "
+        "CASE WHEN json_valid(text) THEN json_extract(text, '$.firstSeen') END > ?1",
+        now);
+    file.Do(
+        "DELETE FROM backup WHERE time > ?1 AND EXISTS (SELECT 1 FROM backup AS other WHERE other.player = "
+        "backup.player AND (other.day > backup.day OR (other.time <= ?1 AND other.day = date(?1, 'unixepoch') AND "
+        "other.level >= backup.level)))",
+        now);
+    file.Do("UPDATE OR REPLACE backup SET day = date(?1, 'unixepoch'), time = ?1 WHERE time > ?1", now);
+    whole.Commit();
+}
+
 Service::Service(const std::string& path, std::string secret)
     : contentFolder(path.substr(0, path.rfind('/') + 1) + "content"), file(path), gameSecret(std::move(secret)) {
     // What a device was told last, for the case that it did not hear it.
@@ -141,6 +173,7 @@ Service::Service(const std::string& path, std::string secret)
     AddBundles(*this);
     teams = std::make_unique<Teams>(*this);
     contests = std::make_unique<Contests>(*this);
+    BringBack(file, static_cast<int64_t>(clock.Now()));
 }
 Service::~Service() = default;
 
@@ -151,6 +184,7 @@ std::string Service::Folder() const {
 
 bool Service::HasRoom() const { return HasFree(leavesFree); }
 bool Service::IsNearlyFull() const { return !HasFree(leavesFree / 2); }
+bool Service::HasRoomForEvents() const { return HasFree(leavesFree / 2 * 3); }
 bool Service::HasFree(uintmax_t bytes) const {
     std::error_code unknown;
     const auto space = std::filesystem::space(Folder(), unknown);

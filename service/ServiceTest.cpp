@@ -12,6 +12,7 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
+#include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
 #include "engine/scene/Object.h"
 #include "game/backend/Gifts.h"
@@ -22,6 +23,7 @@
 #include "game/foundation/LogTestTypes.h"
 #include "game/persistence/Preferences.h"
 #include "game/platform/SystemInfo.h"
+#include "service/Backups.h"
 #include "service/Players.h"
 #include "service/Publish.h"
 
@@ -442,6 +444,9 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
     EXPECT_EQ(after.AssetBundles->at("LocalizedTranslations").URL,
               before.AssetBundles->at("LocalizedTranslations").URL);
     EXPECT_NE(after.AssetBundles->at("ContentManifest").URL, before.AssetBundles->at("ContentManifest").URL);
+    TestPhone old(*service, "old");
+    old.backend.AddContext("versionCode", [] { return "1"; });
+    EXPECT_TRUE(old.Call(AssetBundlesGet).result.AssetBundles->empty()) << "it would refuse what it doesn't know";
     const std::string published = folder + "/content/" + PublishedContent::file;
     auto older = JsonSerializer::Decode<PublishedContent>(*Files::Read(published)).value();
     --older.Version;
@@ -490,6 +495,13 @@ TEST_F(ServiceTest, SettingsChangeForAllGames) {
     EXPECT_EQ(phone.Call(ConfigurationGetModified, {version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
     service->Configure("LivesConfig", Json::Object{{"maxLives", 8}});
     EXPECT_TRUE(phone.Call(ConfigurationGetModified, {version}).result.Configuration.IsObject());
+    const auto changed = service->records.Get<ChangedConfiguration>("");
+    service->records.Delete<ChangedConfiguration>("");  // the world has gone back to a copy
+    const Json former = phone.Call(ConfigurationGetModified, {version}).result.Configuration;
+    EXPECT_LT(former["LivesConfig"]["maxLives"].Int(), 7);
+    EXPECT_EQ(phone.Call(ConfigurationGetModified, {static_cast<int>(former["Version"].Int())}).code,
+              ReturnCode::NoErrorAlreadyLatestVersion);
+    service->records.Save("", changed);
     EXPECT_THROW(service->Configure("LifesConfig", Json::Object{{"maxLives", 7}}), std::invalid_argument);
     EXPECT_THROW(service->Configure("LivesConfig", 7), std::invalid_argument);
     EXPECT_EQ(service->records.Get<ChangedConfiguration>("").Modules["LivesConfig"].Write(), R"({"maxLives":8})")
@@ -610,6 +622,15 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
         return ann.Call(UserSupportConversationsSubmit,
                         {{.Id = id, .Body = "Hello", .Meta = Json::Object{{"about", "her phone"}}}});
     };
+    const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), "{}"));
+    const auto tellEvents = [&] {
+        return service->Answer({"POST", "/collect/", {{"x-corvane-analytics-signature", signature}}, "{}"}).body;
+    };
+    service->leavesFree = std::filesystem::space(folder).available / 5 * 4;
+    EXPECT_EQ(tellEvents(), R"({"rc":-1000})") << "the phone keeps them";
+    EXPECT_TRUE(ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip("{}"))}).WasSuccessful())
+        << "players still have room";
+
     service->leavesFree = std::filesystem::space(folder).available / 2 * 3;
     EXPECT_TRUE(write("a").WasSuccessful());
     EXPECT_FALSE(service->file.Find("SELECT id FROM supportLetter WHERE meta LIKE '%phone%'"));
@@ -631,11 +652,8 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
     EXPECT_FALSE(grow(300'000).WasSuccessful());
     EXPECT_FALSE(eve.Call(UserSettingsCreate).WasSuccessful());
     EXPECT_FALSE(ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip("{}"))}).WasSuccessful());
-    const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), "{}"));
-    EXPECT_EQ(service->Answer({"POST", "/collect/", {{"x-corvane-analytics-signature", signature}}, "{}"}).body,
-              R"({"rc":-1000})")
-        << "the phone keeps them";
     service->leavesFree = 0;
+    EXPECT_EQ(tellEvents(), R"({"rc":0})");
     EXPECT_TRUE(eve.Call(UserSettingsCreate).WasSuccessful());
     EXPECT_TRUE(tom.Call(CreateProfile, {.UserName = "Tom"}).WasSuccessful());
 }
@@ -785,6 +803,29 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
         TestPhone(*service, "one").Call(GetProfile);  // with each answer it notes how late it is
     }
     EXPECT_TRUE(log.Text().contains("Time goes back from 2027-06-02 00:00 to 2026-06-02 00:00")) << log.Text();
+}
+
+TEST_F(ServiceTest, WhatWasNotedWhileTheClockWasAheadIsOfToday) {
+    const auto now = static_cast<int64_t>(service->Now()), later = now + 400 * oneDay;
+    const auto copy = [](int level) {
+        return PackedCopy(
+            engine::Gzip(fmt::format(R"({{"privateSettings":{{"userProgression":{{"progress":{}}}}}}})", level)));
+    };
+    Backups copies(service->file);
+    for (auto& [player, time, level] :
+         {std::tuple("ann", later, 61), {"ann", later + oneDay, 62}, {"bob", later, 62}, {"bob", now, 92}})
+        copies.Save(player, time, copy(level - 1));
+    service->records.Save("new", Device{.FirstSeen = later});
+    service->file.Do("INSERT INTO plea (id, profile, time) VALUES ('a', 'ann', ?)", later);
+    Open();
+    for (auto& [player, level] : {std::pair("ann", 62), {"bob", 92}}) {
+        const auto all = Backups(service->file).Of(player);
+        ASSERT_EQ(all.size(), 1u) << player;
+        EXPECT_EQ(all[0].Level(), level) << player;
+        EXPECT_EQ(all[0].Day, engine::DateTime::FromUnix(static_cast<double>(now)).Format("yyyy-MM-dd"));
+    }
+    EXPECT_LE(service->records.Get<Device>("new").FirstSeen, now + 60);
+    EXPECT_FALSE(service->file.Find("SELECT id FROM plea WHERE time > ?", now + 60));
 }
 
 TEST_F(ServiceTest, WhoRunsItReadsWhatIsUnusual) {

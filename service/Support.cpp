@@ -83,6 +83,7 @@ bool Letters::Add(const std::string& player, Letter letter, int64_t now, const s
         "UPDATE supportLetter SET meta = 'null' WHERE player = ?1 AND meta != 'null' AND id < (SELECT min(id) FROM "
         "(SELECT id FROM supportLetter WHERE player = ?1 AND meta != 'null' ORDER BY id DESC LIMIT ?2))",
         player, kept);
+    ForgetOldest(player);
     return true;
 }
 
@@ -91,6 +92,13 @@ void Letters::Save(const Letter& letter) {
 }
 void Letters::Move(const std::string& from, const std::string& to) {
     file.Do("UPDATE supportLetter SET player = ? WHERE player = ?", to, from);
+    ForgetOldest(to);
+}
+void Letters::ForgetOldest(const std::string& player) {
+    constexpr size_t most = 200;
+    std::vector<Letter> his = Of(player);
+    std::erase_if(his, [](auto& one) { return one.Message.IsFromSupport() && !one.IsAutomatic; });
+    for (size_t i = 0; i + most < his.size(); ++i) file.Do("DELETE FROM supportLetter WHERE id = ?", his[i].Message.Id);
 }
 void Letters::Delete(const std::string& player, const std::string& folderOfWorld) {
     for (auto& letter : Of(player))
@@ -245,7 +253,8 @@ void AddSupport(Service& service) {
     service.On(UserSupportConversationsSetRead, [&](Asked& asked, const SetConversationReadParameters& wanted) {
         Letters letters(service.file);
         for (auto& letter : letters.Of(OwnerOf(asked)))
-            if (std::exchange(letter.Message.IsRead, wanted.IsRead) != wanted.IsRead) letters.Save(letter);
+            if (letter.Message.IsFromSupport() && std::exchange(letter.Message.IsRead, wanted.IsRead) != wanted.IsRead)
+                letters.Save(letter);
         return NullResult();
     });
     service.On(UserSupportConversationsApplyBackup, [&](Asked& asked, const SupportBackupParameters& wanted) {

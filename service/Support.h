@@ -65,6 +65,8 @@ public:
     std::vector<Unanswered> Waiting() const;  // who has waited longest comes first
 
 private:
+    // Each look at a conversation reads all of it, while everybody waits. What the team has written stays.
+    void ForgetOldest(const std::string& player);
     engine::Database& file;
 };
 

@@ -86,6 +86,24 @@ TEST_F(SupportDeskTest, OneWriterLeavesRoomForOthers) {
     EXPECT_TRUE(phone.Call(UserSupportConversationsSubmit, {{.Id = "next", .Body = "Hello"}}).WasSuccessful());
 }
 
+TEST_F(SupportDeskTest, NoConversationGrowsWithoutAnEnd) {
+    for (int day = 0; day < 6; ++day) {
+        TestPhone phone(*service, fmt::format("phone {}", day));
+        for (int i = 0; i < 45; ++i)
+            phone.Call(UserSupportConversationsSubmit,
+                       {{.Id = fmt::format("{} {}", day, i), .Body = fmt::format("{} {}", day, i)}});
+        phone.LogIn("eve");
+        if (day == 0) AtDesk({phone.user.Id, "Hello, Eve!"});
+        service->Travel(oneDay);
+    }
+    TestPhone eve(*service, "eve's phone");
+    eve.LogIn("eve");
+    const auto all = eve.Call(UserSupportConversationsGetAll).result.Messages;
+    EXPECT_LE(all.size(), 201u);
+    EXPECT_TRUE(std::ranges::any_of(all, [](auto& one) { return one.Body == "Hello, Eve!"; })) << "it may bring gifts";
+    EXPECT_EQ(all.back().Body, "5 44");
+}
+
 TEST_F(SupportDeskTest, OnlyWhatAGameCanTakeIsSent) {
     TestPhone phone(*service, "one");
     phone.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello"}});

@@ -260,8 +260,11 @@ void TeamLife::Speak(const Team& team, const std::string& who, std::string_view 
         [&](const Row& row) { said.push_back(row.Text(0)); }, team.id);
     const size_t first = Draw(team.id, time);
     std::vector<std::string> choice;
-    for (size_t i = 0; i < lines.size(); ++i)
-        choice.push_back(L::FillIn(lines[(first + i) % lines.size()].Text(), {name}));
+    for (size_t i = 0; i < lines.size(); ++i) {
+        std::string& line = choice.emplace_back(L::FillIn(lines[(first + i) % lines.size()].Text(), {name}));
+        if (const size_t end = line.find(name + "."); name.ends_with('.') && end != line.npos)
+            line.erase(end + name.size(), 1);  // Lara M. has a full stop of her own
+    }
     const auto words =
         std::ranges::max_element(choice, {}, [&](auto& line) { return std::ranges::find(said, line) - said.begin(); });
     teams.Say(team.id, who, "text", *words, static_cast<double>(time));

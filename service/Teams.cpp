@@ -656,13 +656,21 @@ void Teams::AddInboxCount() {
 
 // ---- Searches and rankings ----
 
+// What a phone's keyboard adds to a word doesn't count: a capital letter, in whichever alphabet, or a blank after it.
+// Turkish has two letters i, and only one of them has a dot as a capital: all four are the same here.
+static std::u16string AsSearched(std::string_view name) {
+    auto letters = engine::ToUtf16(foundation::Trim(name));
+    for (char16_t& letter : letters) letter = letter == u'ı' ? u'i' : engine::ToLower(PlainSign(letter));
+    return letters;
+}
+
 void Teams::Rank(const std::string& id, int64_t now) {
-    std::erase_if(ranking, [&](auto& one) { return one.team.Id == id; });
     const auto team = Find(id);
     if (!team) return;
     TeamDTO told = Describe(*team, now, true);
     auto members = std::exchange(told.Members, {});
-    ranking.push_back({std::move(told), std::move(members), now});
+    std::u16string name = AsSearched(told.Name);
+    ranking.push_back({std::move(told), std::move(members), now, std::move(name)});
 }
 
 // Of all teams there are. Each is looked at anew once a minute, or when somebody who plays has changed it; but of hundreds only
@@ -686,38 +694,34 @@ const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
     std::ranges::sort(old);
     for (auto& [time, team] : old | std::views::take(mostAtOnce)) due.insert(team);
     if (due.empty()) return ranking;
+    std::erase_if(ranking, [&](auto& one) { return due.contains(one.team.Id); });
     for (auto& team : due) Rank(team, now);
     std::ranges::stable_sort(ranking, std::greater(), [](auto& one) { return one.team.Score; });
     return ranking;
 }
 
-// What a phone's keyboard adds to a word doesn't count: a capital letter, in whichever alphabet, or a blank after it.
-// Turkish has two letters i, and only one of them has a dot as a capital: all four are the same here.
-static std::u16string AsSearched(std::string_view name) {
-    auto letters = engine::ToUtf16(foundation::Trim(name));
-    for (char16_t& letter : letters) letter = letter == u'ı' ? u'i' : engine::ToLower(PlainSign(letter));
-    return letters;
-}
-
+// Apart from its name.
 static bool Fits(const TeamDTO& team, const TeamSearchFilterDTO& wanted) {
-    if (wanted.Name && !AsSearched(team.Name).contains(AsSearched(*wanted.Name))) return false;
     if (wanted.Country && team.Country != *wanted.Country) return false;
     if (wanted.MaxRequiredLevel && team.RequiredLevel > *wanted.MaxRequiredLevel) return false;
     if (wanted.Full && (team.MembersCount >= mostTeamMembers) != *wanted.Full) return false;
     return !wanted.Type || (*wanted.Type == "closed") == (team.Type == TeamType::closed);
 }
 
+// Of thousands some are told, and only these are copied: all others wait meanwhile.
 void Teams::AddRankings() {
     static constexpr int most = 100;
     service.On(SearchTeam, [this](Asked& asked, const SearchTeamParameters& wanted) {
-        TeamsResult result;
+        const std::u16string name = AsSearched(engine::FirstCharacters(wanted.Filters.Name.value_or(""), most));
+        std::vector<const TeamDTO*> found;
         for (auto& one : Ranking(asked.now))
-            if (Fits(one.team, wanted.Filters)) result.Teams.push_back(one.team);
+            if (one.name.contains(name) && Fits(one.team, wanted.Filters)) found.push_back(&one.team);
         // His neighbours first.
         const std::string country = service.records.Get<Device>(asked.device).Record.CountryCode;
-        std::ranges::stable_partition(result.Teams, [&](auto& team) { return team.Country == country; });
-        result.Teams.resize(
-            std::min<size_t>(result.Teams.size(), std::clamp(wanted.MaxResults.value_or(most), 0, most)));
+        std::ranges::stable_partition(found, [&](auto* team) { return team->Country == country; });
+        TeamsResult result;
+        for (auto* team : found | std::views::take(std::clamp(wanted.MaxResults.value_or(most), 0, most)))
+            result.Teams.push_back(*team);
         return result;
     });
     auto isIn = [](const std::string& country, const TeamLeaderboardParameters& wanted) {
@@ -730,15 +734,18 @@ void Teams::AddRankings() {
         return result;
     });
     service.On(GetTeamUserLeaderboard, [this, isIn](Asked& asked, const TeamLeaderboardParameters& wanted) {
-        GetTeamUserLeaderboardResult result;
+        // The best score first, of equals those who really play, and then in the order of the teams.
+        std::vector<std::tuple<int, bool, size_t, const TeamUserDTO*, const TeamDTO*>> all;
         for (auto& one : Ranking(asked.now))
             for (auto& member : one.members)
-                if (isIn(member.Country, wanted)) result.Profiles.push_back({member, one.team});
-        const auto best = [](auto& one) {  // of equals those who really play
-            return std::pair(-one.Profile->Score, OtherPlayer::OfProfile(one.Profile->Id).has_value());
-        };
-        std::ranges::stable_sort(result.Profiles, {}, best);
-        result.Profiles.resize(std::min<size_t>(result.Profiles.size(), most));
+                if (isIn(member.Country, wanted))
+                    all.emplace_back(-member.Score, OtherPlayer::OfProfile(member.Id).has_value(), all.size(), &member,
+                                     &one.team);
+        const auto end = all.begin() + std::min<ptrdiff_t>(std::ssize(all), most);
+        std::ranges::partial_sort(all, end);
+        GetTeamUserLeaderboardResult result;
+        for (auto& [score, isOther, order, member, team] : std::ranges::subrange(all.begin(), end))
+            result.Profiles.push_back({*member, *team});
         return result;
     });
 }

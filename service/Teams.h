@@ -106,7 +106,8 @@ private:
     struct Ranked {
         backend::TeamDTO team;
         std::vector<backend::TeamUserDTO> members;
-        int64_t time = 0;  // when it was so
+        int64_t time = 0;     // when it was so
+        std::u16string name;  // as it is searched
     };
     void ForgetOldWords(const std::string& team, const std::string& sender, int64_t now);
     int64_t LastThere(const TeamMember& member, int64_t now) const;

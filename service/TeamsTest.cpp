@@ -185,6 +185,19 @@ TEST_F(TeamsTest, AHebrewNameDoesNotTurnTheWelcomeRound) {
     EXPECT_GT(begun, 0);
 }
 
+TEST_F(TeamsTest, ANameThatEndsWithAFullStopNeedsNoOther) {
+    auto lara = Player("Lara M.");
+    std::string all;
+    for (auto& team : OpenTeams(*lara)) {
+        lara->Call(JoinTeam, {team.Id});
+        service->Travel(300);
+        for (auto& message : lara->Call(GetTeamChat).result.Messages) all += message.Text + "\n";
+        lara->Call(LeaveTeam);
+    }
+    EXPECT_TRUE(all.contains("the garden, Lara M. Tea?")) << all;
+    EXPECT_FALSE(all.contains("..")) << all;
+}
+
 TEST_F(TeamsTest, WhoeverIsAloneWithAPlayerDoesNotTalkAllDay) {
     auto ann = Player("Ann");
     const std::string team = Found(*ann, "closed"), tilda = "other-9031";

@@ -70,7 +70,7 @@ public:
 
     FIELD() std::string packageName = "com.garden.rose";
     FIELD() std::string versionName = "1.0.0";
-    FIELD() int versionCode = 1;
+    FIELD() int versionCode = 2;
 
     FIELD() std::string id;        // random, kept in the data folder
     FIELD() std::string locale;    // such as en_GB, from the system

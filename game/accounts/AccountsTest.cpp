@@ -207,6 +207,7 @@ TEST(PortraitTest, AFrameOfSeveralPartsIsMadeOnlyForWhoWearsIt) {
     Files::Write(folder + "/resources/Frames/Comet.json", R"({"components": [{"class": "UIElement"}]})");
     Files::SetAssetFolder(folder);
     engine::Resources::Reset();
+    EXPECT_EQ(AllAvatarFrames(), std::vector<std::string>{"Comet"});
     auto& object = engine::Object::Create("portrait");
     object.Add<ui::UIElement>().SetSize({92, 92});
     auto& frame = engine::Object::Create("frame", &object);

@@ -5,6 +5,8 @@
 //
 //     assets/resources/AvatarFrameContainer.json
 //         {"class": "AvatarFrameContainer", "avatarFrames": [{"id": "Comet", "frameObject": "Frames/Comet"}]}
+//
+// The pond race shows a crowd, and needs it small: FrameComet.svg in BattleRoyalePond/Atlases/Crowd.atlas.
 
 #include "engine/base/Asset.h"
 #include "engine/types/Marks.h"

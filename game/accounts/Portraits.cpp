@@ -1,6 +1,7 @@
 #include "game/accounts/Portraits.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "engine/base/StableHash.h"
 #include "engine/base/Text.h"
 #include "engine/scene/Template.h"
@@ -35,9 +36,16 @@ static std::vector<std::string> SpritesOf(std::string_view prefix) {
 
 std::vector<std::string> AllAvatarSprites() { return SpritesOf(facePrefix); }
 
+static Handle<AvatarFrameContainer> FrameTemplates() {
+    return engine::Resources::Load<AvatarFrameContainer>("AvatarFrameContainer");
+}
+
 std::vector<std::string> AllAvatarFrames() {
     std::vector<std::string> frames = SpritesOf(framePrefix);
     for (auto& name : frames) name.erase(0, framePrefix.size());
+    if (const auto made = FrameTemplates())
+        for (auto& one : made->avatarFrames)
+            if (!Contains(frames, one.id)) frames.push_back(one.id);
     return frames;
 }
 
@@ -65,7 +73,7 @@ static void FitMade(const Object& frame, Vec2 size) {
 }
 
 static Handle<engine::Template> FindFrame(const std::string& id) {
-    const auto all = engine::Resources::Load<AvatarFrameContainer>("AvatarFrameContainer");
+    const auto all = FrameTemplates();
     if (!all) return nullptr;
     const auto found = std::ranges::find(all->avatarFrames, id, &AvatarFrameContainer::AvatarFrame::id);
     return found == all->avatarFrames.end() ? nullptr : found->frameObject;

@@ -681,6 +681,18 @@ TEST_F(BoostersTest, ALessonPointsAtABoosterUntilItHasBeenReadAndTappedAway) {
     EXPECT_TRUE(game.View<GameView>()->board->IsBoardInteractable());
 }
 
+// Lessons may come from another build, in which he would have it by now.
+TEST_F(BoostersTest, ALessonAboutALockedBoosterPassesBy) {
+    Begin(8);
+    std::string& id = engine::Resources::Load<TutorialAsset>("Tutorials/008")->steps.back().boosterId;
+    OnExit restore([&id, before = std::exchange(id, InventoryItem::BoosterShuffle)] { id = before; });
+    OpenLevel().PlayButtonClicked.Raise();
+    game.Await<TutorialStepView>().Close();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<TutorialStepView>());
+    EXPECT_TRUE(game.View<GameView>()->board->IsBoardInteractable());
+}
+
 TEST_F(BoostersTest, ALessonWithoutWordsIsOverAtTheFirstTap) {
     Begin(4);
     std::string& message = engine::Resources::Load<TutorialAsset>("Tutorials/004")->steps.front().message;

@@ -269,6 +269,8 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     }
     // Who plays as somebody else has made none, and there is nothing to wait for.
     if (step.dismissType == TapPowerPiece && !FindPower()) co_return;
+    const Handle<const BoosterButton> booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
+    if (booster && !booster->Booster()->IsUnlocked()) co_return;  // this build has it from a later level on
     auto& view = Create<TutorialStepView>("LevelPlaying/TutorialStepView");
     view.Initialize(step);
     auto state = views.ShowView(view);
@@ -283,7 +285,6 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
 
     auto& clicks = board.Simulation().System<match3::ClickSystem>();
     clicks.Predicate = AllowedPieces(step);
-    const Handle<const BoosterButton> booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
     // It pauses the game, but not while he aims with a booster, and not where any press leads on.
     const On back{view.BackPressed, [&] {
                       const bool isTaken = booster && booster->Booster()->Selected();

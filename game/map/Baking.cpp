@@ -147,12 +147,20 @@ struct Baker {
 }  // namespace
 
 static Json CollisionsOf(const Stage& stage) {
-    Json outlines{Json::Array{}};
-    for (auto& outline : stage.Obstacles()) outlines.Append(Json::Object{{"outline", ToJson(outline)}});
+    const auto collisions = stage.Collisions();
+    Json obstacles{Json::Array{}};
+    for (auto& one : collisions->AllData) {
+        Json written = Json::Object{{"outline", ToJson(one.outline)}};
+        if (one.layerIndex != 0) {
+            written["layerIndex"] = one.layerIndex;
+            written["traversalCost"] = one.traversalCost;
+        }
+        obstacles.Append(std::move(written));
+    }
     return Json::Object{{"class", "MapCollisionsAsset"},
-                        {"ground", ToJson(stage.Ground())},
-                        {"AllData", outlines},
-                        {"mesh", MapNavigationMesh::Pack(*stage.Collisions())}};
+                        {"ground", ToJson(collisions->ground)},
+                        {"AllData", obstacles},
+                        {"mesh", MapNavigationMesh::Pack(*collisions)}};
 }
 
 BakedMaps BakeMaps() {

@@ -16,14 +16,17 @@ namespace map {
 
 using engine::Component;
 
-// What nobody walks through though it does not stand there: water.
+// What nobody walks through though it does not stand there: water. Or with a layerIndex, what he would rather go round.
 class COMPONENT() MapObstacle : public Component {
 public:
     FIELD() std::vector<Vec2> outline;  // x and z, from its object
+    FIELD() int layerIndex = 0;         // this and the cost as below
+    FIELD() float traversalCost = 1;
     std::vector<Vec2> Outline() const;  // in the world
 };
 
-// Something in the way, or ground of another kind than what lies around it, such as a bed of flowers.
+// Something in the way, or ground of another kind than what lies around it, such as a bed of flowers. What a kind costs, the
+// last of it says.
 struct MapCollisionData {
     FIELD() std::vector<Vec2> outline;  // x and z, without a crossing
     FIELD() int layerIndex = 0;         // the kind of ground, 1 to 15; 0: in the way

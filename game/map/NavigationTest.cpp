@@ -1,6 +1,10 @@
 #include "game/map/Navigation.h"
 
+#include "engine/assets/Bundle.h"
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "game/map/Baking.h"
 #include "game/map/spare/Outlines.h"
 
 using namespace map;
@@ -66,6 +70,41 @@ TEST_F(NavigationTest, WaysSpareGroundThatCostsMoreOrIsNotAllowed) {
         EXPECT_EQ(isInBed, isThroughTheBed);
     }
     EXPECT_FALSE(FindCollision(field, {500, 100})) << "one can stand there";
+}
+
+TEST_F(NavigationTest, WaysSpareTheFlowersThatAnAuthorHasPlanted) {
+    const std::string folder = fmt::format("{}/flowers-{}", testing::TempDir(), getpid());
+    const OnExit undo{[&] {
+        engine::Files::SetAssetFolder("");
+        engine::Resources::Reset();
+        engine::Files::Delete(folder);
+    }};
+    engine::Files::Write(folder + "/resources/ClientGameSetup.json", R"({"class": "ClientGameSetup"})");
+    engine::PackBundle(folder + "/bundles/Yard_All.assetbundle",
+                       {{"Ground.json", R"({"class": "MapTileDatabase", "across": 1, "down": 1,
+                                            "lowerLeft": [-500, -500], "size": [1000, 1000]})"},
+                        {"Scenes/Yard.view",
+                         "object Yard +MapArea\n"
+                         "    object Bed +MapObstacle outline=[[-80,-80],[80,-80],[80,80],[-80,80]] layerIndex=2 "
+                         "traversalCost=10\n"}});
+    engine::Files::SetAssetFolder(folder);
+    engine::Resources::Reset();
+    engine::Files::Write(folder + "/resources/Yard.json", BakeMaps().files.at("MapCollisionsAsset_Yard.json").Write());
+    engine::Resources::Reset();
+    const auto yard = engine::Resources::Load<MapCollisionsAsset>("Yard");
+    ASSERT_TRUE(yard);
+    navigation.Load(*yard);
+    while (navigation.IsBuildingMesh()) std::this_thread::yield();
+
+    const Vec3 bed{0, 0, 0};
+    EXPECT_LT(glm::distance(navigation.FindClosestPosition(bed).value(), bed), 1) << "one can stand there";
+    const auto way = navigation.GetPath({-250, 0, -250}, {250, 0, 250});
+    ASSERT_TRUE(way);
+    for (size_t i = 1; i < way->size(); ++i)
+        for (float part = 0; part < 1; part += 0.01f) {
+            const Vec3 at = glm::mix((*way)[i - 1], (*way)[i], part);
+            EXPECT_FALSE(std::abs(at.x) < 60 && std::abs(at.z) < 60) << "through the bed at " << at.x << ", " << at.z;
+        }
 }
 
 TEST_F(NavigationTest, ARayFindsTheGroundWhereOneCanWalk) {

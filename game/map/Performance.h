@@ -13,7 +13,7 @@ struct VistelMapPerformanceConfigEntry {
     KEY("MaxSimultaneousAreaDownloads") int MaxSimultaneousAreaDownloads = 3;  // while there are more, others wait
     KEY("LimitToOneMapLoadingTaskAtATime") bool LimitToOneMapLoadingTaskAtATime = false;  // neither beside the other
     KEY("MapResolutionDownScale") float MapResolutionDownScale = 0;  // between 0 and 1: a coarser picture
-    // While an area loads, its pictures come in larger pieces.
+    // While an area loads, its pictures come in larger pieces: on phones where no other thread can bring them.
     KEY("HighBackgroundLoadingPriority") bool EnableHighPriorityBackgroundLoading = false;
 };
 

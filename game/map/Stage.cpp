@@ -53,22 +53,23 @@ void Stage::AddArea(std::shared_ptr<engine::Bundle> bundle, const Object& area) 
     if (auto* place = area.Get<MapArea>(); place && !place->bundle)
         place->bundle = {std::shared_ptr<void>(), bundles.back().get()};
     auto* locked = area.FindChild("Locked");
-    auto block = [&](std::vector<Vec2> outline) {
-        if (!outline.empty()) obstacles.push_back(std::move(outline));
+    auto add = [&](MapCollisionData obstacle) {
+        if (!obstacle.outline.empty()) obstacles.push_back(std::move(obstacle));
     };
     for (auto* picture : area.FindAllBelow<MapProjectedImage>(engine::Inactive::Include)) {
         if (locked && picture->GetObject().IsBelow(*locked)) continue;
         if (picture->GetObject().FindAbove<MapMoveable>()) continue;  // it will stand elsewhere
-        block(picture->Foot());
+        add({picture->Foot()});
         if (picture->zLayer == MapZLayer::Upright && !picture->isBackground) scenery.emplace_back(picture);
     }
-    for (auto* obstacle : area.FindAllBelow<MapObstacle>(engine::Inactive::Include)) block(obstacle->Outline());
+    for (auto* one : area.FindAllBelow<MapObstacle>(engine::Inactive::Include))
+        add({one->Outline(), one->layerIndex, one->traversalCost});
 }
 
 std::unique_ptr<MapCollisionsAsset> Stage::Collisions() const {
     auto collisions = std::make_unique<MapCollisionsAsset>();
     collisions->ground = ground;
-    for (auto& outline : obstacles) collisions->AllData.push_back({outline});
+    collisions->AllData = obstacles;
     return collisions;
 }
 

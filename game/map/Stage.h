@@ -16,9 +16,7 @@ public:
     static constexpr float usualNeck = 79;
     void SetGround(std::vector<Vec2> corners) { ground = std::move(corners); }  // of the map, x and z
     void AddArea(std::shared_ptr<engine::Bundle> bundle, const Object& area);
-    const std::vector<Vec2>& Ground() const { return ground; }
-    const std::vector<std::vector<Vec2>>& Obstacles() const { return obstacles; }
-    std::unique_ptr<MapCollisionsAsset> Collisions() const;  // both
+    std::unique_ptr<MapCollisionsAsset> Collisions() const;  // the ground, and what is in the way there
 
     struct Scene {
         Vec3 wish{0, 0, 0};
@@ -39,7 +37,7 @@ private:
     std::vector<std::shared_ptr<engine::Bundle>> bundles;  // keep the pictures
     std::vector<Handle<MapProjectedImage>> scenery;
     std::vector<Vec2> ground;
-    std::vector<std::vector<Vec2>> obstacles;
+    std::vector<MapCollisionData> obstacles;
     mutable std::unique_ptr<MapNavigationMesh> ways;
 };
 

@@ -283,7 +283,10 @@ Routine<> Tutorials::Run(TutorialDefinition definition) {
         report("Started");
         isWhole = co_await RunStep(step);
         StepEnded.Raise(step);
-        if (!isWhole) break;
+        if (!isWhole) {
+            if (isPutAway && &step == &definition.steps.back()) CountOnceDone(definition);
+            break;
+        }
         report("Ended");
     }
     if (isWhole && definition.persistBehaviour == TutorialPersistBehaviour::OnFinish)
@@ -293,6 +296,18 @@ Routine<> Tutorials::Run(TutorialDefinition definition) {
     if (!isWhole) co_return;  // statistics count who has seen all of it
     analytics.LogEvent(TutorialEndedAnalyticsEvent{
         .TutorialName = definition.name, .FolderId = definition.stepsFolderGuid, .ConditionId = condition});
+}
+
+void Tutorials::CountOnceDone(const TutorialDefinition& definition) {
+    const TutorialStep& last = definition.steps.back();
+    const auto* view = FindView(last.viewName);
+    if (!view || definition.persistBehaviour != TutorialPersistBehaviour::OnFinish) return;
+    const auto buttons = FindButtons(*view, last.target);
+    if (buttons.empty()) SetCompletedTutorial(definition.persistId, true);  // there was only something to read
+    for (auto& button : buttons)
+        doneByHimself.emplace_back(button->Clicked, [this, id = definition.persistId] {
+            if (!HasCompletedTutorial(id)) SetCompletedTutorial(id, true);
+        });
 }
 
 bool Tutorials::IsLeftOut(const TutorialStep& step) const {

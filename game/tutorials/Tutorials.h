@@ -13,7 +13,8 @@
 //
 //     tutorials.AddCondition("BoosterTutorials/RocketBoosterUnlocked", [this] { return IsRocketNew(); });
 //
-// The phone's back key presses nothing for the player: it puts the tutorial away until the game is started again.
+// The phone's back key presses nothing for the player: it puts the tutorial away until the game is started again. Who then
+// does by himself what it asked for last has learned it.
 //
 // They are looked for when a view opens or closes, and when a task of the story ends. A feature that begins to need one while
 // the map is open calls TryToRunTutorial itself, as ads/places/FilmPlaces.h does.
@@ -132,6 +133,7 @@ private:
     const TutorialModel* ModelOf(const std::string& persistId) const;
     Routine<> Run(TutorialDefinition definition);
     bool IsLeftOut(const TutorialStep& step) const;
+    void CountOnceDone(const TutorialDefinition& definition);  // he has put it away at its last step
     Routine<bool> RunStep(TutorialStep step);  // false: its view has gone, or the player has put it away
     Routine<> WaitUntilViewReady(TutorialStep step);
     views::UIView* FindView(const std::string& name) const;  // if it is the topmost that counts
@@ -148,6 +150,7 @@ private:
     std::map<std::string, DataProvider> providers;
     std::vector<std::function<bool()>> blockers;
     std::set<std::string> putAway;  // by name
+    std::vector<On> doneByHimself;
 
     std::optional<TutorialDefinition> running;
     bool isWaitingForView = false, isPutAway = false;

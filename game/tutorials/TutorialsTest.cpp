@@ -134,6 +134,13 @@ TEST_F(TutorialsTest, TheBackKeyPutsAHintAwayAndDoesNothingElse) {
     EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(hint)) << "he doesn't want it";
     game.Play("key escape\nwait 1");
     EXPECT_EQ(left, 1);
+    EXPECT_FALSE(tutorials.HasCompletedTutorial("first")) << "after the next start he may";
+    game.Play("tap yes\nwait 1");
+    EXPECT_TRUE(tutorials.HasCompletedTutorial("first")) << "he can do it without";
+    tutorials.TryToRunTutorialDefinition(Define("words", "Dialog", ""));
+    game.Seconds(1);
+    game.Play("key escape\nwait 1");
+    EXPECT_TRUE(tutorials.HasCompletedTutorial("words")) << "he has read them";
 }
 
 TEST_F(TutorialsTest, TheHandStaysOnWhatIsLitWhenTheWindowChanges) {

@@ -312,10 +312,12 @@ float UIFont::WidestWord(std::u16string_view text, float size) {
     const bool hasPhrases = text.contains(foundation::phraseEnd);
     const auto isKatakana = [](char16_t c) { return c >= u'ァ' && c <= u'ー' && c != u'・'; };
     float widest = 0, width = 0;
-    for (char16_t c : text) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char16_t c = text[i];
         if (c == u'\r') continue;  // ends no line here
-        const bool isInWord = c > ' ' && c != '-' && c != foundation::phraseEnd &&
+        const bool isLetter = c > ' ' && c != '-' && c != foundation::phraseEnd &&
                               (hasPhrases || c < firstOfEastAsia || isKatakana(c) || !engine::LettersOf(c).empty());
+        const bool isInWord = isLetter || (c == ' ' && IsBetweenThousands(text, i));
         width = isInWord ? width + GetWidth(c, size) : 0;
         widest = std::max(widest, width);
     }

@@ -136,6 +136,9 @@ TEST(Text, ShrinksUntilItFits) {
         << "nor does an even line end within a phrase";
     EXPECT_EQ(Letters::Shown(fit(u"やりました！\r\u200B次の\u200Bレベルへ行こう！", {250, 100}, 40, true).text),
               "やりました！|次のレベルへ行こう！");
+    EXPECT_EQ(Letters::Shown(fit(u"コインが\u200B1 000まいたまると\u200Bあけられます！", {250, 200}, 40, true).text),
+              "コインが|1 000まいたまると|あけられます！")
+        << "a blank within a number ends no phrase";
     EXPECT_EQ(Letters::Shown(fit(u"プレイヤー", {90, 100}, 40, true).text), "プレイヤー");
     const auto thai = fit(u"ทายาทของเราเดินทางมาหาเพลงเพราะ", {330, 200}, 40, true);
     EXPECT_GT(thai.size, 31) << "a sentence has no blanks";

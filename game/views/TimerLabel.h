@@ -35,7 +35,7 @@ protected:
 
 private:
     void UpdateTimerLabel();
-    Options options;
+    Options options{.TimesUpLocalizedString = ""};  // the build makes some before there are languages
     double secondsLeft = 0, lastTimerUpdateTimestamp = 0, nextUpdate = 0;
     bool isRunning = false, isOver = false, isEndless = false;
 };

@@ -466,6 +466,7 @@ TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
     EXPECT_EQ(timer.timeLeftLabel->text, "Over");
     EXPECT_EQ(ended, 1);
     timer.Setup(0.2f);
+    EXPECT_EQ(timer.timeLeftLabel->text, "Ended");
     On late{timer.TimerExpired, [&] { ended += 10; }};
     Frames(60);
     EXPECT_EQ(ended, 12) << "also by who came after a time that was up at once";

@@ -13,6 +13,7 @@
 #include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "game/foundation/Logging.h"
+#include "service/Support.h"
 
 namespace service {
 
@@ -147,12 +148,44 @@ void Refuse(const httplib::Request& request, httplib::Response& response, int st
     SSL_set_shutdown(const_cast<SSL*>(request.ssl), SSL_RECEIVED_SHUTDOWN);
 }
 
+// The library would split a form by itself, whoever sends it, and take hours over some lines. So it doesn't hear of any.
+constexpr const char* typeOfBody = "type-of-body";
+void HideForm(const httplib::Request& request) {
+    auto& headers = const_cast<httplib::Request&>(request).headers;
+    const std::string type = request.get_header_value("Content-Type");
+    headers.erase("Content-Type");
+    headers.emplace(typeOfBody, type);
+}
+
+std::vector<engine::WebFormPart> ReadForm(std::string_view type, std::string_view body) {
+    constexpr std::string_view names = "boundary=", afterHead = "\r\n\r\n", name = "; name=\"";
+    constexpr size_t longestBoundary = 70, longestHead = 1000, mostParts = 20;
+    std::vector<engine::WebFormPart> parts;
+    const size_t begin = type.find(names);
+    if (begin == type.npos || type.size() - begin - names.size() > longestBoundary) return parts;
+    const std::string boundary = "\r\n--" + std::string(type.substr(begin + names.size()));
+    size_t from = boundary.size() - 2;  // the first one begins the body
+    while (parts.size() < mostParts) {
+        const size_t endOfHead = body.find(afterHead, from);
+        if (endOfHead == body.npos || endOfHead - from > longestHead) break;
+        const size_t content = endOfHead + afterHead.size(), end = body.find(boundary, content);
+        if (end == body.npos) break;
+        const std::string_view head = body.substr(from, endOfHead - from);
+        if (const size_t named = head.find(name); named != head.npos) {
+            const std::string_view rest = head.substr(named + name.size());
+            parts.push_back({.name = std::string(rest.substr(0, rest.find('"'))),
+                             .content = std::string(body.substr(content, end - content))});
+        }
+        from = end + boundary.size();
+    }
+    return parts;
+}
+
 engine::WebQuestion QuestionOf(const httplib::Request& request) {
     engine::WebQuestion question{.method = request.method, .path = request.target, .body = request.body};
     question.headers.assign(request.headers.begin(), request.headers.end());
     question.headers.emplace_back(takesFiles, "1");
-    for (auto& [name, part] : request.files)
-        question.form.push_back({part.name, part.content, part.filename, part.content_type});
+    if (request.path == pathOfLetters) question.form = ReadForm(request.get_header_value(typeOfBody), request.body);
     return question;
 }
 
@@ -199,6 +232,7 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     });
     server->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
         const int why = WhyRefused(request);
+        HideForm(request);
         if (!why) return httplib::Server::HandlerResponse::Unhandled;
         Refuse(request, response, why);
         return httplib::Server::HandlerResponse::Handled;

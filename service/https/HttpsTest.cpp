@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "game/foundation/Constants.h"
@@ -19,8 +20,9 @@ using engine::WebRequest;
 TEST(HttpsTest, AnswersWhoTrustsIt) {
     const std::string folder = fmt::format("{}/https-{}", testing::TempDir(), getpid());
     engine::EngineLog::SetTerminal(false);
+    std::filesystem::create_directories(folder);
     {
-        Service service(":memory:");
+        Service service(folder + "/world.db");
         HttpsServer server(service, folder, 0);
         std::jthread listening([&] { server.Listen(); });
         const auto settings = ReadBuildSettings(server.GameSettings());
@@ -65,6 +67,25 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
             EXPECT_EQ(await(file)->Error(), "");
             EXPECT_TRUE(engine::Files::Read(folder + "/fetched") == petals) << begun;
         }
+
+        // A picture for the team comes as a form.
+        const std::string policy = engine::ToBase64(R"({"key":"ann","until":1e18})"), image = "\x89PNG\r\n--b\r\n\r\n";
+        service.file.Do("INSERT INTO fact VALUES ('uploads', 'secret')");
+        auto picture = std::make_shared<WebRequest>(address + "/letters/", "POST");
+        picture->form = {{.name = "policy", .content = policy},
+                         {.name = "signature", .content = engine::ToHex(engine::HmacSha256("secret", policy))},
+                         {.name = "key", .content = "ann_boat.png"},
+                         {.name = "file", .content = image, .fileName = "boat.png", .type = "image/png"}};
+        EXPECT_EQ(await(picture)->Body(), "");
+        EXPECT_EQ(await(std::make_shared<WebRequest>(address + "/letters/ann_boat.png"))->Body(), image);
+        std::string slow =
+            "--b\r\nContent-Disposition: form-data; name=\"";  // a pattern would try each quote with each other
+        for (int i = 0; i < 400; ++i) slow += R"(";filename="";filename*=y)";
+        auto knot = WebRequest::Post(address + "/profile/v1/get", slow + " x\r\n\r\na\r\n--b--\r\n");
+        knot->headers = {{"Content-Type", "multipart/form-data; boundary=b"}};
+        const double sent = Clock::MachineTime();
+        EXPECT_EQ(await(knot)->Status(), 200);
+        EXPECT_LT(Clock::MachineTime() - sent, 5);
 
         const foundation::LogLines log;
         service.OnPath("/full", [](auto&) -> engine::WebAnswer { throw std::runtime_error("No space left"); });
@@ -145,6 +166,25 @@ TEST_F(GardenServiceTest, AMisspeltCommandBeginsNoWorld) {
     const std::string said = InShell("timeout 20 $SERVICE supprt || echo refused");
     EXPECT_TRUE(said.contains("garden-service support") && said.ends_with("refused\n")) << said;
     EXPECT_TRUE(std::filesystem::is_empty(folder));
+}
+
+TEST_F(GardenServiceTest, NobodyWritesWhatTheServiceCannotRead) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can give a file away";
+    const std::string said = InShell(R"(
+        mkdir world; touch world/world.db; chown nobody world/world.db
+        $SERVICE --publish ./world || echo refused
+        GARDEN_WORLD=./world $SERVICE support next "Hello" || echo refused
+        ls world)");
+    EXPECT_EQ(std::ranges::count(said, '#'), 2) << said;
+    EXPECT_TRUE(said.ends_with("refused\nworld.db\n")) << said;
+}
+
+TEST_F(GardenServiceTest, AnotherSecretLocksNobodyOut) {
+    const std::string said = InShell(R"(
+        mkdir world; echo SHARED_GAME_SECRET=one >world/game-settings; echo SHARED_GAME_SECRET=two >other
+        GARDEN_SETTINGS=other timeout 20 $SERVICE ./world 0 || echo refused; cat world/game-settings)");
+    EXPECT_TRUE(said.contains("another SHARED_GAME_SECRET")) << said;
+    EXPECT_TRUE(said.ends_with("refused\nSHARED_GAME_SECRET=one\n")) << said;
 }
 
 TEST_F(GardenServiceTest, SaysWhatIsWrongAndEndsOnceHoweverOftenItIsTold) {

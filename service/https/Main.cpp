@@ -3,6 +3,8 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <charconv>
 #include <csignal>
@@ -14,6 +16,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/base/Threads.h"
+#include "game/foundation/Constants.h"
 #include "game/foundation/Logging.h"
 #include "service/InGame.h"
 #include "service/Publish.h"
@@ -106,12 +109,12 @@ public:
 private:
     void LookAtDisk() {
         constexpr double tenMinutes = 600;
-        if (world.HasRoom()) {  // for a moment, perhaps
+        if (world.HasRoomForEvents()) {  // for a moment, perhaps
             tellsOfDisk = std::min(tellsOfDisk, world.Now() + tenMinutes);
         } else if (world.Now() >= tellsOfDisk) {
             tellsOfDisk = world.Now() + engine::oneDay;
-            foundation::Log::Warning(category,
-                                     "The disk is nearly full: no new progress, events or pictures are taken");
+            foundation::Log::Warning(
+                category, "The disk is nearly full: no events are taken, and soon no new progress or pictures");
         }
     }
 
@@ -155,9 +158,20 @@ static void KeepContent(const service::Service& world) {
     }
 }
 
+// By another one it would refuse all who have played here, and they become strangers to it.
+static void CheckSecret(const std::string& folder) {
+    const std::string file = folder + "/" + service::Service::gameSettings;
+    const std::string known = accounts::ReadBuildSettings(engine::Files::Read(file).value_or(""))["SHARED_GAME_SECRET"];
+    if (!known.empty() && !accounts::Constants::SHARED_GAME_SECRET.empty() &&
+        known != accounts::Constants::SHARED_GAME_SECRET)
+        throw std::runtime_error(fmt::format(
+            "{} has another SHARED_GAME_SECRET than the build settings. Start it without GARDEN_SETTINGS", file));
+}
+
 static void Serve(const std::string& folder, int port, const std::string& address) {
-    if (!engine::Files::Exists(folder + "/world.db")) fmt::print("A new world begins in {}.\n", folder);
+    if (engine::Files::Length(folder + "/world.db") <= 0) fmt::print("A new world begins in {}.\n", folder);
     Occupy(folder);
+    CheckSecret(folder);
     AllowManyConnections();
     const auto world = service::OpenWorld(folder);
     if (const char* wish = getenv("GARDEN_TRAVEL")) world->letsTimePass = wish == std::string_view("1");
@@ -189,11 +203,20 @@ static std::string UsualWorld() {
     return chosen.empty() ? engine::Files::DataFolder() + "-world" : chosen;
 }
 
+// The service could read nothing of what another user writes there, and nobody would hear of it.
+static void CheckOwner(const std::string& folder) {
+    struct stat world{};
+    if (stat((folder + "/world.db").c_str(), &world) == 0 && world.st_uid != geteuid())
+        throw std::runtime_error(fmt::format(
+            "The world in {} belongs to another user. As him: sudo -u '#{}' garden-service …", folder, world.st_uid));
+}
+
 // Also of a game that brings its own service, if no world is chosen.
 static void SitAtDesk(const std::vector<std::string>& words) {
     std::string folder = UsualWorld();
     if (ChosenWorld().empty() && !engine::Files::Exists(folder)) folder = engine::Files::DataFolder() + "/world";
     if (!engine::Files::Exists(folder + "/world.db")) throw std::runtime_error("There is no world in " + folder);
+    CheckOwner(folder);
     engine::Database file(folder + "/world.db");
     const auto now = static_cast<int64_t>(service::WorldClock(file).Now());
     fmt::print("{}\n", service::AtSupportDesk(file, folder, now, words));
@@ -226,6 +249,7 @@ int main(int count, char** values) {
         if (isAtDesk) {
             SitAtDesk(words);
         } else if (publishes) {
+            CheckOwner(folder);
             service::Publish(folder);
             fmt::print("Games that ask the service in {} get this build's content now.\n", folder);
         } else {

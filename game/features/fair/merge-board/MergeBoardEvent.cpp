@@ -63,9 +63,14 @@ void MergeBoardEvent::TakeFilm(const ItemChangeInfo& gift) {
     fair.Save();
 }
 
+bool MergeBoardEvent::HasAlbum(const MergeBoardInstanceCustomData& mine) const {
+    return needs.levels.GetFarthestUnlockedHumanNumber() >= albumConfig->LevelRequired ||
+           !mine.Album.ClaimedRewards.empty();
+}
+
 std::optional<album::AlbumOfFair> MergeBoardEvent::AlbumNow() {
     const auto meta = fair.Meta();
-    if (!meta || needs.levels.GetFarthestUnlockedHumanNumber() < albumConfig->LevelRequired) return std::nullopt;
+    if (!meta || !HasAlbum(*fair.Data())) return std::nullopt;
     return album::AlbumOfFair{{meta, &meta->Album}, FilmOf(fair.Id()), fair.Data()->Album};
 }
 
@@ -198,7 +203,7 @@ void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
     const std::shared_ptr<const album::PhotoAlbumFeatureMetaData> plan(std::shared_ptr<void>(), &over.meta.Album);
     const int film = FilmOf(over.id);
     statistics.Ending = {over.id, film};
-    auto gifts = album.ClaimAll({plan, film, over.data.Album});
+    auto gifts = HasAlbum(over.data) ? album.ClaimAll({plan, film, over.data.Album}) : std::vector<ItemAmount>();
     statistics.Ending.reset();
     if (const int twice = std::exchange(over.data.RestPaidTwice, 0); twice > 0)
         TakeBack(needs.inventory, {{InventoryItem::Coin, twice}}, "MergeEnergyConversion");

@@ -153,6 +153,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     std::string BoardOf(const std::string& id) { return Content().LevelGuid + "/" + id; }
     int FilmOf(const std::string& id);  // as the board was last saved, and what he was given besides
     void TakeFilm(const ItemChangeInfo& gift);
+    bool HasAlbum(const MergeBoardInstanceCustomData& mine) const;  // from a level on; one that he has begun stays his
     std::optional<album::AlbumOfFair> AlbumNow();
     void HasEnded(const Fair::Ended& over);
     Routine<> Visit();

@@ -250,6 +250,18 @@ TEST_F(MergeBoardEventTest, GiftsOfAFairThatHasEndedOnTwoPhonesAreGivenOnce) {
     EXPECT_EQ(Inventory().Coins(), coins + 7);
 }
 
+TEST_F(MergeBoardEventTest, WhoIsTooNewForAnAlbumGetsNothingOutOfIt) {
+    game.Configure(R"({"PhotoAlbumConfig": {"LevelRequiredToUnlock": 40}})");
+    Schedule();
+    game.ShowMap();
+    SkipStory();
+    const int coins = Inventory().Coins();
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 10, "Gift");
+    feature->fair.End();
+    EXPECT_EQ(Inventory().Coins(), coins);
+    EXPECT_FALSE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
+}
+
 TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsSeenRightAfterTheEnd) {
     auto& view = JoinAsOldHand();
     while (feature->album.Film() < 5) PlayStep(*view.Game());
@@ -786,7 +798,7 @@ TEST_F(MergeBoardEventTest, FilmThatIsGivenFillsTheAlbumUntilTheFairEnds) {
     EXPECT_EQ(feature->album.Film(), 10);
     EXPECT_TRUE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
     EXPECT_EQ(steps, 2);
-    game.Configure(R"({"MergeBoardConfig": {"Enabled": false}})");
+    game.Configure(R"({"MergeBoardConfig": {"Enabled": false}, "PhotoAlbumConfig": {"LevelRequiredToUnlock": 40}})");
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 40, "Gift");
     const Json later = *game.Get<analytics::Analytics>().Last("photoAlbumStageUnlockedEvent");
     for (const char* id : {"MergeFeatureInstanceId", "PhotoAlbumFeatureInstanceId"})

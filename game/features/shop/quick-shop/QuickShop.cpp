@@ -49,23 +49,28 @@ void QuickShop::Fill(QuickShopWidget& widget) {
                                                                              : L::Get("Refill"));
     if (widget.words) widget.words->SetText(about ? L::Get(about->description) : "");
     if (widget.picture && about) widget.picture->SetSprite(about->imageSpriteName);
-    shown = widget;
-    offered = {widget.location, *item};
-    ShowPrice();
-    clicked = On(widget.OnPurchaseButtonClicked, [this] {
-        if (purchase.IsTerminated()) purchase.Start(Buy(offered));
+    const Offer offer{widget.location, *item};
+    ShowPrice(widget, offer.item);
+    widget.priced =
+        On(needs.store.products.StoreProductsUpdated, [this, &widget, offer] { ShowPrice(widget, offer.item); });
+    widget.clicked = On(widget.OnPurchaseButtonClicked, [this, offer] {
+        if (purchase.IsTerminated()) purchase.Start(Buy(offer));
     });
-    Tell(offered, QuickShopShownEvent{});
+    // Whoever gets enough to go on with his level, here or in the shop, does so as always.
+    if (widget.location == OutOfMoves)
+        widget.gained = On(needs.inventory.InventoryChanged, [this, &widget](const ItemChangeInfo& change) {
+            if (change.Item == InventoryItem::Coin && HasEnoughCoins()) widget.GetObject().SetActive(false);
+        });
+    Tell(offer, QuickShopShownEvent{});
 }
 
-void QuickShop::ShowPrice() {
-    const CatalogItem& item = offered.item;
+void QuickShop::ShowPrice(QuickShopWidget& widget, const CatalogItem& item) const {
     const bool isForCoins = dynamic_cast<const CoinPurchase*>(item.Purchase.get());
     auto* forMoney = dynamic_cast<const IAPPurchase*>(item.Purchase.get());
-    shown->buyButton->SetTitle(isForCoins ? ""
+    widget.buyButton->SetTitle(isForCoins ? ""
                                : forMoney ? needs.store.products.GetFormattedPrice(FullIdentifierOf(*forMoney))
                                           : needs.shop.GetPriceWithSign(*item.Purchase));
-    shown->buyButton->SetPrice(item.CoinPrice());
+    widget.buyButton->SetPrice(item.CoinPrice());
 }
 
 Routine<> QuickShop::Buy(Offer offer) {

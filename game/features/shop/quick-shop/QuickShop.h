@@ -58,6 +58,7 @@ public:
     FIELD(0) Handle<ui::UILabel> words;  // what the thing says of itself
     FIELD(0) Handle<ui::UISprite> picture;
     BUTTON(OnBuyPressed) Event<> OnPurchaseButtonClicked;
+    On clicked, priced, gained;  // for what it sells
 };
 
 struct QuickShop : composition::SystemComposer {
@@ -89,23 +90,12 @@ struct QuickShop : composition::SystemComposer {
     }};
     composition::OnComponent<QuickShopWidget> created{composition::Timing::Created,
                                                       [this](auto& widget) { Fill(widget); }};
-    Handle<QuickShopWidget> shown;
     struct Offer {
         std::string location;
         CatalogItem item;
         bool PlaysOn() const { return location == OutOfMoves && item.Identifier == QuickRefill; }
-    } offered;
-    On clicked;
-    On priced{needs.store.products.StoreProductsUpdated, [this] {
-                  if (shown) ShowPrice();
-              }};
-    // Whoever gets enough, here or in the shop, goes on as always.
-    On gained{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
-                  const bool isRefill = shown && shown->location == OutOfMoves;
-                  if (isRefill && change.Item == InventoryItem::Coin && HasEnoughCoins())
-                      shown->GetObject().SetActive(false);
-              }};
-    Fiber purchase{FiberBucket::Update};
+    };
+    Fiber purchase{FiberBucket::Update};  // one at a time
 
     // What he has paid for may come while he is in the level. Nowhere else does he need it more, so he is told there.
     Handle<levelplay::OutOfMovesView> outOfMoves;
@@ -118,7 +108,7 @@ struct QuickShop : composition::SystemComposer {
 
 private:
     void Fill(QuickShopWidget& widget);
-    void ShowPrice();
+    void ShowPrice(QuickShopWidget& widget, const CatalogItem& item) const;
     Routine<> Buy(Offer offer);
     composition::OnComponent<levelplay::OutOfMovesView> WhenOutOfMoves();
     void TellOfArrived();

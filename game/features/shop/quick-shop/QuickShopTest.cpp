@@ -91,18 +91,33 @@ TEST_F(QuickShopTest, APriceInCoinsShowsACoinAndPromisesNoMoves) {
 
 TEST_F(QuickShopTest, AnyViewCanSellWhatTheSettingsNameForIt) {
     game.Configure(R"({"QuickShopConfig": {"QuickShopLocationConfigs": [
-            {"Location": "Kitchen", "ShopItemIdentifier": "ShopItemQuickRefill", "Enabled": true}]}})");
+            {"Location": "Kitchen", "ShopItemIdentifier": "ShopItemQuickRefill", "Enabled": true},
+            {"Location": "Cellar", "ShopItemIdentifier": "Penny", "Enabled": true}]},
+          "ShopCatalogConfig": {"CatalogItems": [
+            {"Identifier": "ShopItemQuickRefill", "Purchase": {"_type_": "FreePurchase",
+             "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 500}]}},
+            {"Identifier": "Penny", "Purchase": {"_type_": "FreePurchase",
+             "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 1}]}}]}})");
     const auto look =
         engine::Template::At("OutOfMoves/OutOfMovesQuickShopWidget").Source("OutOfMoves/OutOfMovesQuickShopWidget");
-    const auto kitchen = engine::Template::Read(*look, "Kitchen");
-    kitchen->Root().Get<QuickShopWidget>()->location = "Kitchen";
-    auto& widget = kitchen->Create<QuickShopWidget>();
-    widget.OnPurchaseButtonClicked.Raise();
-    game.Play("tap BasicRewardView(Clone)/touch\nwait 4");
-    EXPECT_EQ(game.Get<InventoryService>().Coins(), 500);
-    EXPECT_TRUE(widget.GetObject().IsActive()) << "only a refill is for who lacks coins";
+    std::vector<std::unique_ptr<engine::Template>> looks;
+    std::vector<QuickShopWidget*> widgets;  // at the same time
+    const std::vector<std::pair<std::string, int>> places{{"Kitchen", 500}, {"Cellar", 1}};
+    for (auto& [place, coins] : places) {
+        auto& made = looks.emplace_back(engine::Template::Read(*look, place));
+        made->Root().Get<QuickShopWidget>()->location = place;
+        widgets.push_back(&made->Create<QuickShopWidget>());
+    }
+    for (size_t i = 0; i < places.size(); ++i) {
+        const int before = game.Get<InventoryService>().Coins();
+        widgets[i]->OnPurchaseButtonClicked.Raise();
+        game.Play("tap BasicRewardView(Clone)/touch\nwait 4");
+        EXPECT_EQ(game.Get<InventoryService>().Coins() - before, places[i].second);
+        EXPECT_TRUE(widgets[i]->GetObject().IsActive()) << "only a refill is for who lacks coins";
+        EXPECT_EQ((*game.Get<analytics::Analytics>().Last("quickShopBuyPurchased"))["Location"].Text(),
+                  places[i].first);
+    }
     EXPECT_EQ(game.Get<ads::PendingGifts>().MovesNow(), 0);
-    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("quickShopBuyPurchased"))["Location"].Text(), "Kitchen");
 }
 
 TEST_F(QuickShopTest, APriceInMoneyFollowsTheStore) {
