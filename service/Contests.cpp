@@ -185,7 +185,8 @@ template <class Result> Result Contests::Describe(const Entry& entry, int64_t no
 
 // What he plays as, and not his phone or his account: an old one of these could make a thousand others old.
 static bool IsNewcomer(const Records& records, const Asked& asked) {
-    return asked.now - records.Get<Profile>(PlaceOfProfile(records, asked)).FirstSeen < engine::oneDay;
+    constexpr int64_t patience = 3 * engine::oneDay;  // that few have who make up players to fill another one's list
+    return asked.now - records.Get<Profile>(PlaceOfProfile(records, asked)).FirstSeen < patience;
 }
 
 void Contests::AddEndpoints() {

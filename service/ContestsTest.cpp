@@ -78,11 +78,11 @@ TEST_F(ContestsTest, ThoseWhoJoinAtTheSameTimeMeet) {
 }
 
 // Else five phones that nobody has seen before take the first five places of his list.
-TEST_F(ContestsTest, WhoBeganTodayMeetsOthersWhoDid) {
+TEST_F(ContestsTest, WhoIsNewMeetsOthersWhoAre) {
     auto ann = Player("Ann"), bob = Player("Bob"), carl = Player("Carl"), old = Player("Eve");
     ann->LogIn("ann");
     old->LogIn("eve");
-    service->Travel(oneDay);
+    service->Travel(3 * oneDay);
     TestPhone second(*service, "Ann's new phone");
     second.LogIn("ann");
     const auto list = [&](TestPhone& phone) { return Join(phone).Entry->TournamentId; };

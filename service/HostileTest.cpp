@@ -238,6 +238,23 @@ TEST_F(HostileTest, ThePageOfTheServiceSaysHowMuchItTakes) {
     }
 }
 
+TEST_F(HostileTest, NobodyHasAccountsWithoutAnEnd) {
+    TestPhone eve(*service, "eve's phone");
+    eve.LogIn("eve");
+    std::string former = "eve";
+    for (int i = 0; i < 30; ++i) {
+        const std::string next = fmt::format("eve {}", i);
+        const auto moved = eve.Call(
+            CreateOrUpdateUser,
+            {{.AccessToken = "hers", .ExternalId = next, .MigrateFromExternalId = former, .AccountType = "apple"}});
+        ASSERT_EQ(moved.WasSuccessful(), i < 19) << i;
+        if (!moved.WasSuccessful()) break;
+        eve.user = moved.result.User;
+        former = next;
+    }
+    EXPECT_TRUE(eve.Call(UserSettingsCreate).WasSuccessful());
+}
+
 // All that one can know of her: what her settings screen shows, her user's id, and an old phone of hers.
 TEST_F(HostileTest, WhoKnowsAnIdIsNobodyElse) {
     TestPhone old(*service, "old phone");

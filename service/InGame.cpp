@@ -1,5 +1,9 @@
 #include "service/InGame.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/device/Phone.h"
@@ -54,11 +58,20 @@ std::unique_ptr<Service> GameServiceSystem::OpenOwn() {
     return std::make_unique<Service>(":memory:", Constants::SHARED_GAME_SECRET);
 }
 
+// Its program has locked this file.
+static bool HasAnotherService(const std::string& folder) {
+    const int file = open((folder + "/" + Service::inUse).c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return false;
+    const bool isLocked = flock(file, LOCK_SH | LOCK_NB) != 0;
+    close(file);
+    return isLocked;
+}
+
 std::shared_ptr<void> GameServiceSystem::Serve(Service* service) {
     own = service;
     if (!service) return WebRequest::Serve(ownAddress, [](auto&) { return engine::WebAnswer{503, {}, ""}; });
     service->address = ownAddress;
-    service->letsTimePass = true;  // nobody else asks it
+    service->letsTimePass = !HasAnotherService(service->Folder());  // else it would pass for all who play there
     // Both have travelled together, and the phone has forgotten it.
     Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + static_cast<int64_t>(service->clock.Travelled() * 1000));
     auto& reachability = engine::Phone::Get().reachability;

@@ -143,6 +143,9 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
 
     Device device = service.records.Get<Device>(asked.device);
     User user = service.records.Get<User>(account.User);
+    constexpr size_t mostAccounts = 20;  // he is read and written with all of them at each login
+    if (isMove && user.Accounts.size() >= mostAccounts)
+        throw Refusal(ReturnCode::ExternalIDMigrationConflict, "He has many accounts already");
     if (isMove || wanted.LogoutOtherDevices.value_or(false)) {
         ++user.Round;
         user.Record.AuthSecret.clear();

@@ -100,8 +100,8 @@ static std::string SecretOfGames(const std::string& folder) {
     return settings["SHARED_GAME_SECRET"];
 }
 
-// What was noted while the machine's clock was ahead. Else nobody could ask for lives until then, and an old copy of a progress
-// would be the latest.
+// What was noted while the machine's clock was ahead, once its owner has said that it is right now. Else nobody could ask for
+// lives until then, and an old copy of a progress would be the latest. Copies keep their distances.
 static void BringBack(Database& file, int64_t now) {
     Database::Transaction whole(file);
     for (auto [table, time] : {std::pair("message", "time"),
@@ -123,12 +123,14 @@ static void BringBack(Database& file, int64_t now) {
         "UPDATE record SET text = json_set(text, '$.firstSeen', ?1) WHERE type IN ('Device', 'User', 'Profile') AND "
         "CASE WHEN json_valid(text) THEN json_extract(text, '$.firstSeen') END > ?1",
         now);
+    const auto latest = file.Find("SELECT max(time) FROM backup");
+    const int64_t ahead = latest ? std::stoll("0" + *latest) - now : 0;
     file.Do(
         "DELETE FROM backup WHERE time > ?1 AND EXISTS (SELECT 1 FROM backup AS other WHERE other.player = "
-        "backup.player AND (other.day > backup.day OR (other.time <= ?1 AND other.day = date(?1, 'unixepoch') AND "
-        "other.level >= backup.level)))",
-        now);
-    file.Do("UPDATE OR REPLACE backup SET day = date(?1, 'unixepoch'), time = ?1 WHERE time > ?1", now);
+        "backup.player AND other.day = date(backup.time - ?2, 'unixepoch') AND other.level >= backup.level)",
+        now, ahead);
+    file.Do("UPDATE OR REPLACE backup SET day = date(time - ?2, 'unixepoch'), time = time - ?2 WHERE time > ?1", now,
+            ahead);
     whole.Commit();
 }
 
@@ -173,7 +175,7 @@ Service::Service(const std::string& path, std::string secret)
     AddBundles(*this);
     teams = std::make_unique<Teams>(*this);
     contests = std::make_unique<Contests>(*this);
-    BringBack(file, static_cast<int64_t>(clock.Now()));
+    if (!file.Find("SELECT value FROM fact WHERE name = 'time'")) BringBack(file, static_cast<int64_t>(clock.Now()));
 }
 Service::~Service() = default;
 

@@ -118,6 +118,7 @@ class Service {
 public:
     static constexpr size_t mostBytesOfQuestion = 16 << 20;
     static constexpr const char* gameSettings = "game-settings";  // in the world's folder: what games must be told
+    static constexpr const char* inUse = "in-use";                // there, too: locked while a service runs by itself
 
     // The game signs with a secret that both know; without one the service makes its own, which stays that of its folder.
     explicit Service(const std::string& path, std::string gameSecret = {});

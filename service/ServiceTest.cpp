@@ -817,13 +817,19 @@ TEST_F(ServiceTest, WhatWasNotedWhileTheClockWasAheadIsOfToday) {
         copies.Save(player, time, copy(level - 1));
     service->records.Save("new", Device{.FirstSeen = later});
     service->file.Do("INSERT INTO plea (id, profile, time) VALUES ('a', 'ann', ?)", later);
+    const auto copiesOf = [&](const char* player) {
+        std::string all;
+        for (auto& one : Backups(service->file).Of(player))
+            all += fmt::format("{}: {} ", std::lround(static_cast<double>(one.Time - now) / oneDay), one.Level());
+        return all;
+    };
+    TestPhone(*service, "one").Call(GetProfile);
     Open();
-    for (auto& [player, level] : {std::pair("ann", 62), {"bob", 92}}) {
-        const auto all = Backups(service->file).Of(player);
-        ASSERT_EQ(all.size(), 1u) << player;
-        EXPECT_EQ(all[0].Level(), level) << player;
-        EXPECT_EQ(all[0].Day, engine::DateTime::FromUnix(static_cast<double>(now)).Format("yyyy-MM-dd"));
-    }
+    EXPECT_EQ(copiesOf("ann"), "401: 62 400: 61 ") << "the machine may as well be behind now";
+    service->file.Do("DELETE FROM fact WHERE name IN ('start', 'travelled', 'time')");  // as docs/service.md says
+    Open();
+    EXPECT_EQ(copiesOf("ann"), "0: 62 -1: 61 ");
+    EXPECT_EQ(copiesOf("bob"), "0: 92 -1: 62 ");
     EXPECT_LE(service->records.Get<Device>("new").FirstSeen, now + 60);
     EXPECT_FALSE(service->file.Find("SELECT id FROM plea WHERE time > ?", now + 60));
 }

@@ -59,6 +59,8 @@ SignInKeys::SignInKeys(const std::string& folder) {
 
 std::string SignInKeys::FindMistake() const {
     for (auto& [name, provider] : providers.Entries()) {
+        if (name != "google" && name != "apple")
+            return fmt::format("no game signs in with \"{}\", but with \"google\" and \"apple\"", name);
         for (const char* needed : {"issuer", "audience"})
             if (provider[needed].Text().empty()) return fmt::format("\"{}\" has no \"{}\"", name, needed);
         const auto& keys = provider["keys"].Items();

@@ -20,6 +20,7 @@ namespace {
 ALCdevice* device = nullptr;
 ALCcontext* context = nullptr;
 const AudioSource* soloist = nullptr;
+double soloChanged = -10;
 int silences = 0;
 
 const bool reader = AssetSource::AddReader(TypeOf<Sound>, {".ogg"}, [](auto& bytes, auto& path) {
@@ -87,7 +88,17 @@ void Audio::Close() {
     if (device) alcCloseDevice(std::exchange(device, nullptr));
 }
 
-void Audio::SetSolo(const AudioSource* source) { soloist = source; }
+void Audio::SetSolo(const AudioSource* source) {
+    soloist = source;
+    soloChanged = Clock::RealTime();
+}
+
+// How loud all others are.
+static float BesideSoloist() {
+    constexpr double fadesOut = 0.3, fadesIn = 1;  // seconds
+    const double passed = Clock::RealTime() - soloChanged;
+    return static_cast<float>(std::clamp(soloist ? 1 - passed / fadesOut : passed / fadesIn, 0., 1.));
+}
 
 bool Audio::IsSilent() { return silences > 0; }
 
@@ -195,7 +206,7 @@ void AudioSource::SetLoop(bool value) {
 
 void AudioSource::Apply() {
     if (!voice || !context) return;
-    alSourcef(voice, AL_GAIN, soloist && soloist != this ? 0 : std::clamp(volume, 0.0f, 1.0f));
+    alSourcef(voice, AL_GAIN, std::clamp(volume, 0.0f, 1.0f) * (soloist == this ? 1 : BesideSoloist()));
     alSourcef(voice, AL_PITCH, pitch);
     if (!stream) alSourcei(voice, AL_LOOPING, loop);
 }

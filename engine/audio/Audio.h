@@ -71,7 +71,7 @@ private:
 struct Audio {
     static void Open();  // the sound card, if there is one; nothing is heard before, or on a virtual clock
     static void Close();
-    // All others play on unheard, each from the next time on that its volume is set. None: they are heard again.
+    // All others fade out and play on unheard, if their volume is set in each frame. None: they are heard again.
     static void SetSolo(const AudioSource* source);
     static bool IsSilent();
 };

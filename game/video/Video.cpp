@@ -47,6 +47,9 @@ Routine<> VideoPlayer::Play(std::string name, Handle<PlayVideoView> view) {
     constexpr float unnoticed = 0.5f, patience = 12;  // seconds until it has come
     time = 0;
     view->curtain->color.a = 1;
+    engine::AudioSource music;
+    engine::Audio::SetSolo(&music);  // nothing else is heard, and the player's switches stay as they are
+    OnExit others{[] { engine::Audio::SetSolo(nullptr); }};
     view->skipButton->SetActive(false);
     bool isSkipped = false;
     const auto showSkip = [&](bool isShown) { view->skipButton->SetActive(isShown && !isSkipped); };
@@ -64,17 +67,16 @@ Routine<> VideoPlayer::Play(std::string name, Handle<PlayVideoView> view) {
         view->spinner->SetActive(waited > unnoticed);
     }
     if (view) view->spinner->SetActive(false);
-    if (view && reel.film && !isSkipped) co_await Run(reel.film, view, &isSkipped);
+    if (view && reel.film && !isSkipped) co_await Run(reel.film, music, view, &isSkipped);
 }
 
-Routine<> VideoPlayer::Run(Handle<Film> film, Handle<PlayVideoView> view, const bool* isSkipped) {
+Routine<> VideoPlayer::Run(Handle<Film> film, engine::AudioSource& music, Handle<PlayVideoView> view,
+                           const bool* isSkipped) {
     constexpr float opening = 1.2f;  // seconds
     const auto* layer = on.screen.GetViewLayerWithView(*view);
     if (!layer) co_return;  // it came just as something else covered the map
     const float darkness = map::MapLighting::Darkness();
-    engine::AudioSource music;
     OnExit done{[&] {
-        engine::Audio::SetSolo(nullptr);
         map::MapLighting::SetDarkness(darkness);
         if (!view) return;
         view->subtitlesLabel->SetText("");
@@ -83,7 +85,6 @@ Routine<> VideoPlayer::Run(Handle<Film> film, Handle<PlayVideoView> view, const 
     }};
     film->Open(layer->ViewCamera->depth - 0.5f);
     music.sound = film->music;
-    engine::Audio::SetSolo(&music);  // nothing else is heard, and the player's switches stay as they are
     if (on.settings.IsAllowedToPlayMusic()) music.Play();
     float light = 0;
     const auto shine = [&](float now) {

@@ -64,7 +64,7 @@ public:
 private:
     struct Reel;
     Routine<> Fetch(Reel* reel, std::string name) const;
-    Routine<> Run(Handle<Film> film, Handle<PlayVideoView> view, const bool* isSkipped);
+    Routine<> Run(Handle<Film> film, engine::AudioSource& music, Handle<PlayVideoView> view, const bool* isSkipped);
 
     const Services on;
     float time = 0;

@@ -58,7 +58,7 @@ static std::string ReadAddress(std::string text) {
 // Two services would each have a clock of their own. The lock goes with the program.
 static void Occupy(const std::string& folder) {
     std::filesystem::create_directories(folder);
-    const int file = open((folder + "/in-use").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+    const int file = open((folder + "/" + service::Service::inUse).c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
     if (file >= 0 && flock(file, LOCK_EX | LOCK_NB) != 0)
         throw std::runtime_error("Another service has the world in " + folder);
 }

@@ -138,6 +138,13 @@ TEST_F(CollectionLeagueTest, PointsWonWithoutALineAreSentWhenHeComesBack) {
     EXPECT_EQ(Mine().event.Data()->SubmittedScore, 45);
 }
 
+TEST_F(CollectionLeagueTest, AServiceThatHasGoneBackToACopyHearsOfHisPointsAgain) {
+    Join(45);
+    game.world->file.Do("UPDATE contestant SET points = 20");
+    EXPECT_EQ(game.Wait(Mine().Synchronize()), TournamentRequestError::NoError);
+    EXPECT_EQ(game.world->file.Find("SELECT max(points) FROM contestant"), "45");
+}
+
 TEST_F(CollectionLeagueTest, WhoAsksForTheEndSeesThatTheAnswerTakesAMoment) {
     Join(5);
     PassTime(8 * oneDay);

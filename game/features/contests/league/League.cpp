@@ -292,7 +292,14 @@ Routine<TournamentRequestError> League::AskForStatus(Priority priority) {
     const std::string id = event.Id();
     const Request request{"Status"};
     const auto reply = co_await Ask(request, backend::GenericTournamentProfileStatus, {id}, priority);
-    co_return Take(reply, id, request);
+    const Error error = Take(reply, id, request);
+    // The service has gone back to an older copy of what it knew.
+    if (error == Error::NoError && event.IsOn() && reply.result.Entry)
+        if (int& known = event.Data()->SubmittedScore; latest->GetUserScore() < known) {
+            known = latest->GetUserScore();
+            event.Save();
+        }
+    co_return error;
 }
 
 // What is on its way already is new enough: on a slow line he would wait for it twice.
@@ -312,7 +319,8 @@ Routine<TournamentRequestError> League::Exchange() {
     if (!event.Data()) co_return Error::UnknownError;
     refusedScore = 0;
     if (!HasJoined()) co_return co_await Join();
-    const Error error = HasUnsentPoints() ? co_await Submit() : co_await AskForStatus();
+    Error error = HasUnsentPoints() ? co_await Submit() : co_await AskForStatus();
+    if (error == Error::NoError && event.IsOn() && HasUnsentPoints()) error = co_await Submit();
     co_return co_await JoinAnewIfLost(error);
 }
 
