@@ -58,20 +58,11 @@ std::unique_ptr<Service> GameServiceSystem::OpenOwn() {
     return std::make_unique<Service>(":memory:", Constants::SHARED_GAME_SECRET);
 }
 
-// Its program has locked this file.
-static bool HasAnotherService(const std::string& folder) {
-    const int file = open((folder + "/" + Service::inUse).c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0) return false;
-    const bool isLocked = flock(file, LOCK_SH | LOCK_NB) != 0;
-    close(file);
-    return isLocked;
-}
-
 std::shared_ptr<void> GameServiceSystem::Serve(Service* service) {
     own = service;
     if (!service) return WebRequest::Serve(ownAddress, [](auto&) { return engine::WebAnswer{503, {}, ""}; });
     service->address = ownAddress;
-    service->letsTimePass = !HasAnotherService(service->Folder());  // else it would pass for all who play there
+    service->letsTimePass = true;  // nobody else asks it
     // Both have travelled together, and the phone has forgotten it.
     Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + static_cast<int64_t>(service->clock.Travelled() * 1000));
     auto& reachability = engine::Phone::Get().reachability;
@@ -132,7 +123,18 @@ std::string Support(const std::string& player, const std::string& words, const s
     return AtSupportDesk(world.file, world.Folder(), static_cast<int64_t>(world.clock.Now()), all);
 }
 
+// Its program has locked this file.
+static bool HasAnotherService(const std::string& folder) {
+    const int file = open((folder + "/" + Service::inUse).c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return false;
+    const bool isLocked = flock(file, LOCK_SH | LOCK_NB) != 0;
+    close(file);
+    return isLocked;
+}
+
 static Routine<> LetTimePass(double seconds) {
+    if (own && HasAnotherService(own->Folder()))
+        co_return Log::Error(category, "No time has passed: it would for all who play in this world");
     auto request = WebRequest::Post(current.cloudUrl + travelPath, fmt::format("{}", seconds));
     request->headers = {{std::string(backend::signatureHeader),
                          backend::Sign(travelPath, request->body, "", current.sharedGameSecret, "")}};

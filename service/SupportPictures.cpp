@@ -23,7 +23,7 @@ std::string UrlOfEnclosure(const Service& service, const std::string& url) {
 }
 
 bool IsNameOfPicture(std::string_view name) {
-    return name.size() > 4 && name.ends_with(".png") && !name.starts_with('.') &&
+    return name.size() > 4 && name.size() <= 100 && name.ends_with(".png") && !name.starts_with('.') &&
            std::ranges::all_of(name,
                                [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_' || c == '.'; });
 }
