@@ -50,7 +50,7 @@ std::optional<Contests::List> Contests::FindList(int64_t number) const {
     return found;
 }
 
-Contests::List Contests::Open(const std::string& feature, int tier, bool isNewcomer, int64_t now) {
+Contests::List Contests::Open(const std::string& feature, int tier, int newcomersDay, int64_t now) {
     constexpr int64_t openFor = 6 * 3600, headStart = 6 * 3600;
     const auto contest = service.schedule->Get().FindContest(feature);
     if (!contest) throw Refusal(ReturnCode::NotFound, "There is no such tournament");
@@ -59,12 +59,12 @@ Contests::List Contests::Open(const std::string& feature, int tier, bool isNewco
     if (const auto open = file.Find(
             "SELECT number FROM contest WHERE feature = ? AND tier = ? AND ofNewcomers = ? AND opened > ? AND "
             "(SELECT count(*) FROM contestant WHERE list = number) < ? ORDER BY number DESC",
-            feature, tier, isNewcomer, now - headStart - openFor, mostPlayers))
+            feature, tier, newcomersDay, now - headStart - openFor, mostPlayers))
         return *FindList(std::stoll(*open));
     file.Do(
         "INSERT INTO contest (feature, type, tier, ofNewcomers, starts, opened, ends, pace) "
         "VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
-        feature, contest->type, tier, isNewcomer, contest->starts, std::max(contest->starts, now - headStart),
+        feature, contest->type, tier, newcomersDay, contest->starts, std::max(contest->starts, now - headStart),
         contest->ends, JsonSerializer::Encode(contest->pace));
     return *FindList(std::stoll(*file.Find("SELECT last_insert_rowid()")));
 }
@@ -183,10 +183,13 @@ template <class Result> Result Contests::Describe(const Entry& entry, int64_t no
 
 // ---- Endpoints ----
 
-// What he plays as, and not his phone or his account: an old one of these could make a thousand others old.
-static bool IsNewcomer(const Records& records, const Asked& asked) {
-    constexpr int64_t patience = 3 * engine::oneDay;  // that few have who make up players to fill another one's list
-    return asked.now - records.Get<Profile>(PlaceOfProfile(records, asked)).FirstSeen < patience;
+// 1 on his first day, 0 after the first week. Each day's newcomers meet only each other: whoever makes players up to fill another
+// one's list needs as much time as that one has played. He is what he plays as, and not his phone or his account: an old one of
+// these could make a thousand others old.
+static int DayOfNewcomer(const Records& records, const Asked& asked) {
+    constexpr int64_t aWeek = 7;
+    const int64_t days = (asked.now - records.Get<Profile>(PlaceOfProfile(records, asked)).FirstSeen) / engine::oneDay;
+    return days < aWeek ? static_cast<int>(days) + 1 : 0;
 }
 
 void Contests::AddEndpoints() {
@@ -204,7 +207,7 @@ void Contests::AddEndpoints() {
                        constexpr int highest = 20;
                        const int tier = std::clamp(static_cast<int>(wanted.Joinparams["tier"].Int()), 0, highest);
                        file.Do("INSERT INTO contestant VALUES (?, ?, ?, 0, ?, ?, 0)", wanted.FeatureId, profile,
-                               Open(wanted.FeatureId, tier, IsNewcomer(service.records, asked), asked.now).number,
+                               Open(wanted.FeatureId, tier, DayOfNewcomer(service.records, asked), asked.now).number,
                                asked.now, asked.now);
                    }
                    Submit(wanted.FeatureId, Wanted(wanted.FeatureId, profile), wanted.Score, asked.now);

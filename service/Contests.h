@@ -52,7 +52,7 @@ private:
     std::optional<Entry> FindEntry(const std::string& feature, const std::string& profile) const;
     Entry Wanted(const std::string& feature, const std::string& profile) const;  // refuses who is not in it
     // One that has room; refuses if nothing is on.
-    List Open(const std::string& feature, int tier, bool isNewcomer, int64_t now);
+    List Open(const std::string& feature, int tier, int newcomersDay, int64_t now);
     bool IsOver(const List& list, int64_t now);
     void Submit(const std::string& feature, const Entry& entry, const Json& score, int64_t now);
 

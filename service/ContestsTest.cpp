@@ -82,7 +82,7 @@ TEST_F(ContestsTest, WhoIsNewMeetsOthersWhoAre) {
     auto ann = Player("Ann"), bob = Player("Bob"), carl = Player("Carl"), old = Player("Eve");
     ann->LogIn("ann");
     old->LogIn("eve");
-    service->Travel(3 * oneDay);
+    service->Travel(oneDay);
     TestPhone second(*service, "Ann's new phone");
     second.LogIn("ann");
     const auto list = [&](TestPhone& phone) { return Join(phone).Entry->TournamentId; };

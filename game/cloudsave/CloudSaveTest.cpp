@@ -304,6 +304,31 @@ TEST_F(CloudSaveTest, WhoHasSpentOrEarnedOnTwoPhonesHasItOnceThoughTheServiceGoe
     }
 }
 
+TEST_F(CloudSaveTest, WhatOnePhoneBringsBackTheOtherDoesNotOverwrite) {
+    PhoneRun phone(*service, first, "one"), tablet(*service, second, "two");
+    const auto meet = [&](PhoneRun& one) {
+        one.Return();
+        one.Sync();
+    };
+    for (auto* each : {&phone, &tablet}) {
+        each->LogIn();
+        each->Sync();
+    }
+    phone.Earn(200);
+    for (auto* each : {&phone, &tablet}) meet(*each);
+    const std::string user = phone.settings.CloudCopy()->UserId;
+    const auto copy = service->records.Get<service::Progress>(user);
+    for (int i = 0; i < 2; ++i) {
+        phone.Earn(10);
+        meet(phone);
+    }
+    meet(tablet);
+    phone.Earn(1000);
+    service->records.Save(user, copy);  // it has gone back
+    for (auto* each : {&phone, &tablet, &phone}) meet(*each);
+    for (auto* each : {&phone, &tablet}) EXPECT_EQ(each->Coins(), 1220);
+}
+
 TEST_F(CloudSaveTest, WhatTwoPhonesHaveEarnedAlikeCountsTwice) {
     PhoneRun phone(*service, first, "one"), tablet(*service, second, "two");
     for (auto* each : {&phone, &tablet}) {

@@ -71,8 +71,8 @@ static void Apply(const UserSettingsPatchParameters& patch, CloudUserSettings& t
     to.Public = std::move(document["publicSettings"]);
 }
 
-// How many patches of each device a copy has taken. The service may go back to an older copy of its world, and another device may
-// change that before this one comes: then the versions don't tell which copy has come from which.
+// The number of the last patch of each device that a copy has taken. The service may go back to an older copy of its world, and
+// another device may change that before this one comes: then the versions don't tell which copy has come from which.
 static constexpr const char* patches = "patches";
 
 static bool HasAllOf(const CloudUserSettings& copy, const CloudUserSettings& other) {
@@ -223,7 +223,9 @@ UserSettingsPatchParameters UserSettingsCloudSynchronizer::Changes() const {
     HashtableDifference::CollectDiffPaths(copy.Public, publicSettings, "publicSettings.", patch.Set, patch.Unset);
     if (patch.Set.Entries().empty() && patch.Unset.Entries().empty()) return patch;
     const std::string device = engine::ToHex(engine::Sha256(backend.deviceUid)).substr(0, 16);
-    patch.Set[fmt::format("privateSettings.{}.{}", patches, device)] = sent[device].Int() + 1;
+    // After that it must not use a number again that another device has seen with something else: so it is the time.
+    patch.Set[fmt::format("privateSettings.{}.{}", patches, device)] =
+        std::max(sent[device].Int() + 1, engine::Clock::UtcMilliseconds());
     return patch;
 }
 
