@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
+#include "engine/base/Files.h"
 #include "engine/base/Text.h"
 #include "game/backend/Appearance.h"
 #include "service/Backups.h"
@@ -188,6 +189,23 @@ static bool MayDelete(const Service& service, const Asked& asked, const std::str
     return device.User == user || (device.User.empty() && asked.now <= device.LoggedOut + someMinutes);
 }
 
+static void DeleteUser(Service& service, const std::string& id) {
+    for (auto& account : service.records.Get<User>(id).Accounts) service.records.Delete<Account>(account);
+    service.records.Delete<Progress>(id);
+    Letters(service.file).Delete(id, service.Folder());
+    Backups(service.file).Delete(id);
+    DeleteProfile(service, id);
+    service.records.Delete<User>(id);
+}
+
+static std::string FileOfDeleted(const Service& service) { return service.Folder() + "/deleted-users"; }
+
+void DeleteUsersAgain(Service& service) {
+    std::istringstream ids(engine::Files::Read(FileOfDeleted(service)).value_or(""));
+    for (std::string id; std::getline(ids, id);)
+        if (service.records.Find<User>(id)) DeleteUser(service, id);
+}
+
 static void AddUsers(Service& service) {
     service.On(CreateOrUpdateUser,
                [&](Asked& asked, const CreateOrUpdateUserParameters& wanted) { return LogIn(service, asked, wanted); });
@@ -198,14 +216,9 @@ static void AddUsers(Service& service) {
     service.On(UserDelete, [&](Asked& asked, const UserDeleteParameters& wanted) {
         if (!MayDelete(service, asked, wanted.UserId))
             throw Refusal(ReturnCode::AuthenticatedDataNotAllowed, "A user can be deleted only where he has logged in");
-        const User user = service.records.Get<User>(wanted.UserId);
-        for (auto& account : user.Accounts) service.records.Delete<Account>(account);
-        service.records.Delete<Progress>(wanted.UserId);
-        Letters(service.file).Delete(wanted.UserId, service.Folder());
-        Backups(service.file).Delete(wanted.UserId);
-        DeleteProfile(service, wanted.UserId);
+        engine::Files::Append(FileOfDeleted(service), wanted.UserId + "\n");
+        DeleteUser(service, wanted.UserId);
         DeleteProfile(service, asked.device);
-        service.records.Delete<User>(wanted.UserId);
         LogOut(service, asked);
         return NullResult();
     });

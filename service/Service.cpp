@@ -176,6 +176,7 @@ Service::Service(const std::string& path, std::string secret)
     teams = std::make_unique<Teams>(*this);
     contests = std::make_unique<Contests>(*this);
     if (!file.Find("SELECT value FROM fact WHERE name = 'time'")) BringBack(file, static_cast<int64_t>(clock.Now()));
+    DeleteUsersAgain(*this);
 }
 Service::~Service() = default;
 

@@ -228,6 +228,7 @@ inline constexpr const char* crashesPath = "/crash-attachments";
 
 // Who answers what.
 void AddPlayers(Service& service);
+void DeleteUsersAgain(Service& service);  // whom a world knows that has gone back to a copy
 void AddProgress(Service& service);
 void AddLiveContent(Service& service);
 void AddEvents(Service& service);

@@ -805,6 +805,21 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
     EXPECT_TRUE(log.Text().contains("Time goes back from 2027-06-02 00:00 to 2026-06-02 00:00")) << log.Text();
 }
 
+TEST_F(ServiceTest, WhoIsDeletedStaysSoThoughTheWorldGoesBackToACopy) {
+    TestPhone phone(*service, "one");
+    phone.LogIn("ann");
+    phone.Call(UserSettingsCreate);
+    const std::string id = phone.user.Id;
+    const auto user = service->records.Get<User>(id);
+    const auto progress = service->records.Get<Progress>(id);
+    EXPECT_TRUE(phone.Call(UserDelete, {id}).WasSuccessful());
+    service->records.Save(id, user);
+    service->records.Save(id, progress);
+    Open();
+    EXPECT_FALSE(service->records.Find<User>(id));
+    EXPECT_FALSE(service->records.Find<Progress>(id));
+}
+
 TEST_F(ServiceTest, WhatWasNotedWhileTheClockWasAheadIsOfToday) {
     const auto now = static_cast<int64_t>(service->Now()), later = now + 400 * oneDay;
     const auto copy = [](int level) {

@@ -47,6 +47,7 @@ void RewardItem::SetAlpha(float alpha) {
 void RewardGrid::Initialize(const InventoryService& inventory, std::vector<ItemAmount> rewards,
                             bool overridePresetColumns) {
     if (!itemArea || !rewardItemTemplate) return;
+    if (!slots.empty()) Clear();
     std::erase_if(rewards, [&](auto& item) { return !inventory.CanGive(item); });
     if (overridePresetColumns) itemArea->numColums = static_cast<int>(rewards.size());
     const float side = itemArea->Element().Size().y;

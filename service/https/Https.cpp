@@ -182,10 +182,13 @@ std::vector<engine::WebFormPart> ReadForm(std::string_view type, std::string_vie
 }
 
 engine::WebQuestion QuestionOf(const httplib::Request& request) {
-    engine::WebQuestion question{.method = request.method, .path = request.target, .body = request.body};
+    engine::WebQuestion question{.method = request.method, .path = request.target};
     question.headers.assign(request.headers.begin(), request.headers.end());
     question.headers.emplace_back(takesFiles, "1");
-    if (request.path == pathOfLetters) question.form = ReadForm(request.get_header_value(typeOfBody), request.body);
+    if (request.path == pathOfLetters)
+        question.form = ReadForm(request.get_header_value(typeOfBody), request.body);
+    else
+        question.body = std::move(const_cast<httplib::Request&>(request).body);  // large ones come many at a time
     return question;
 }
 

@@ -187,6 +187,14 @@ TEST_F(GardenServiceTest, AnotherSecretLocksNobodyOut) {
     EXPECT_TRUE(said.ends_with("refused\nSHARED_GAME_SECRET=one\n")) << said;
 }
 
+TEST_F(GardenServiceTest, NoNewWorldTakesThePlaceOfADamagedOne) {
+    const std::string noWorld(8192, '.');
+    engine::Files::Write(folder + "/world/world.db", noWorld);
+    const std::string said = InShell("timeout 20 $SERVICE ./world 0 || echo refused");
+    EXPECT_TRUE(said.contains("Put a copy back") && said.ends_with("refused\n")) << said;
+    EXPECT_EQ(engine::Files::Read(folder + "/world/world.db"), noWorld);
+}
+
 TEST_F(GardenServiceTest, SaysWhatIsWrongAndEndsOnceHoweverOftenItIsTold) {
     engine::Files::Write(folder + "/world/sign-in.json", R"({"google": {"issuer": "https://provider", "keys": []}})");
     const std::string said = InShell(R"(

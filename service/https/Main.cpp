@@ -168,12 +168,23 @@ static void CheckSecret(const std::string& folder) {
             "{} has another SHARED_GAME_SECRET than the build settings. Start it without GARDEN_SETTINGS", file));
 }
 
+// A new one would take their places from all who play here, while a copy may be at hand.
+static std::unique_ptr<service::Service> OpenWorld(const std::string& folder) {
+    const std::string file = folder + "/world.db";
+    try {
+        return std::make_unique<service::Service>(file, accounts::Constants::SHARED_GAME_SECRET);
+    } catch (const engine::DatabaseError& error) {
+        if (!error.IsDamage()) throw;
+        throw std::runtime_error(fmt::format("{}. Put a copy back, or move {} away to begin anew", error.what(), file));
+    }
+}
+
 static void Serve(const std::string& folder, int port, const std::string& address) {
     if (engine::Files::Length(folder + "/world.db") <= 0) fmt::print("A new world begins in {}.\n", folder);
     Occupy(folder);
     CheckSecret(folder);
     AllowManyConnections();
-    const auto world = service::OpenWorld(folder);
+    const auto world = OpenWorld(folder);
     if (const char* wish = getenv("GARDEN_TRAVEL")) world->letsTimePass = wish == std::string_view("1");
     world->leavesFree = uintmax_t{2} << 30;
     world->file.Do("PRAGMA cache_size = -256000");  // kB of memory; else each question reads the same pages anew
