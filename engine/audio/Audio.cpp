@@ -89,8 +89,8 @@ void Audio::Close() {
 }
 
 void Audio::SetSolo(const AudioSource* source) {
+    if (!soloist != !source) soloChanged = Clock::RealTime();
     soloist = source;
-    soloChanged = Clock::RealTime();
 }
 
 // How loud all others are.

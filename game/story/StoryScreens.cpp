@@ -1,6 +1,7 @@
 #include "game/story/StoryScreens.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/audio/Audio.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
@@ -273,6 +274,10 @@ Routine<> StoryScreens::PlayVideo(const MapActionPlayVideo* action, TaskRunConte
         Clear();
         on.screen.SetFrontFill(0);
     }};
+    // From here on, so that the map's tune doesn't begin anew just before the film's.
+    const engine::AudioSource nobody;
+    engine::Audio::SetSolo(&nobody);
+    const OnExit heard{[] { engine::Audio::SetSolo(nullptr); }};
     if (on.screen.FrontFill() < 1) co_await on.screen.FadeCameraFrontFill(1, fading);
     Handle<video::PlayVideoView> view = &Create<video::PlayVideoView>("VideoForVistel/PlayVideoView");
     co_await Cover(view, &run->Map, true);
