@@ -763,6 +763,21 @@ TEST_F(ServiceTest, APhoneGoesOnInANewWorld) {
 }
 
 // He has forgotten $GARDEN_SETTINGS once: then his game has played with its own service.
+// Its owner takes the wrong copy first.
+TEST_F(ServiceTest, APhoneIsKnownToALaterCopyAlsoIfAnEarlierOneHasNeverHeardOfIt) {
+    TestPhone phone(*service, "one");
+    phone.Call(CreateProfile, {.UserName = "Rose"});
+    const auto session = service->records.Get<Session>("one");
+    service->records.Delete<Session>("one");
+    phone.Call(GetProfile);
+    EXPECT_NE(service->records.Get<Session>("one").Secret, session.Secret);
+    service->records.Save("one", session);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(phone.Call(GetProfile).result.Profile.value_or(ProfileDTO()).UserName, "Rose");
+        EXPECT_EQ(phone.backend.deviceUid, "one");
+    }
+}
+
 TEST_F(ServiceTest, APhoneThatAsksAnotherServiceForAWhileComesBackAsWhoItWas) {
     const auto kept = std::make_shared<MemoryStorage>();
     TestPhone(*service, "one", kept).Call(CreateProfile, {.UserName = "Rose"});

@@ -149,11 +149,16 @@ Routine<ReplyStatus> CloudRequestRunner::Execute(CloudRequest request) {
     waiting.pop_front();
     running = &turn;
     ReplyStatus status = co_await Ask(request);
-    // First without its secret, then as a new phone.
-    for (int tries = 0; tries < 2 && status.code == ReturnCode::InvalidDeviceInContext; ++tries) {
+    // First without its secret, then with the one before, then as a new phone.
+    for (int tries = 0; tries < 3 && status.code == ReturnCode::InvalidDeviceInContext; ++tries) {
         const bool isOther = BecomeKnownAnew();
         if (isOther && request.auth == Auth::DeviceRegistration) break;  // this speaks of the former one
         status = co_await Ask(request);
+    }
+    if (status.WasAnswered() && status.code != ReturnCode::InvalidDeviceInContext &&
+        std::exchange(triesFormerSecret, false)) {
+        std::swap(state.SealedDeviceSecret, state.SealedFormerSecret);
+        stored.Save(state);
     }
     co_return status;
 }
@@ -183,12 +188,20 @@ void CloudRequestRunner::GoOnWithThisService() {
 }
 
 // A service that was set up anew has never heard of its secret: then the uid does, and brings the next one. If the service
-// has given another secret to this uid, nobody can say whose that is.
+// has given another secret to this uid, nobody can say whose that is, unless it is the one that the phone had before: then the
+// service has gone back to a copy, and to a later one after that.
 bool CloudRequestRunner::BecomeKnownAnew() {
-    if (!std::exchange(deviceSecret, {}).empty()) return false;
+    const bool hadSecret = !std::exchange(deviceSecret, {}).empty();
+    if (hadSecret && !triesFormerSecret) return false;
+    if (!std::exchange(triesFormerSecret, false) && !state.SealedFormerSecret.empty()) {
+        triesFormerSecret = true;
+        deviceSecret = engine::Phone::Get().Unseal(state.SealedFormerSecret).value_or("");
+        return false;
+    }
     Log::Warning(category, "The service knows this phone by a secret that it hasn't got: it becomes a new one");
     deviceUid = state.DeviceUid = engine::NewUuid();
     state.SealedDeviceSecret.clear();
+    state.SealedFormerSecret.clear();
     stored.Save(state);
     return true;
 }
@@ -294,7 +307,9 @@ void CloudRequestRunner::TakeAnswer(const Json& answer, const std::string& endpo
         state.ServerTimeReceived = static_cast<int>(Clock::UtcMilliseconds() / 1000);
     }
     const std::string& secret = answer["deviceSecret"].Text();
-    if (!secret.empty()) state.SealedDeviceSecret = engine::Phone::Get().Seal(deviceSecret = secret);
+    if (!secret.empty())
+        state.SealedFormerSecret =
+            std::exchange(state.SealedDeviceSecret, engine::Phone::Get().Seal(deviceSecret = secret));
     if (hasNonce || time) stored.Save(state);
     if (!secret.empty()) storage.Flush();  // once it has signed with this, nothing else will do
     RaiseEvents(answer, endpoint);

@@ -62,6 +62,7 @@ private:
         KEY("ServerTime") int ServerTime = 0;  // the last that came, and when it came here
         KEY("ServerTimeReceived") int ServerTimeReceived = 0;
         KEY("SealedDeviceSecret") std::string SealedDeviceSecret;
+        KEY("SealedFormerSecret") std::string SealedFormerSecret;
         KEY("DeviceUid") std::string DeviceUid;  // in place of the phone's own, if that is no longer his
         KEY("Service") std::string Service;      // that has told all this; earlier versions didn't note it
     };
@@ -86,7 +87,8 @@ private:
     ILocalStorage& storage;
     persistence::DeviceRecord<PersistedState> stored;
     PersistedState state;
-    std::string deviceSecret;         // signs for this phone; empty until the service has given one: then its uid does
+    std::string deviceSecret;  // signs for this phone; empty until the service has given one: then its uid does
+    bool triesFormerSecret = false;
     std::deque<const Turn*> waiting;  // in the order in which they will run
     const Turn* running = nullptr;
 };

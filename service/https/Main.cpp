@@ -255,6 +255,7 @@ int main(int count, char** values) {
         return 2;
     }
     const std::string folder = !words.empty() && !isAtDesk ? words[0] : UsualWorld();
+    umask(S_IRWXG | S_IRWXO);  // all that it writes is for its owner alone
     try {
         foundation::Log::AddTransport(std::make_shared<foundation::EngineDebugTransport>());
         if (isAtDesk) {
