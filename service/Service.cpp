@@ -127,7 +127,8 @@ static void BringBack(Database& file, int64_t now) {
     const int64_t ahead = latest ? std::stoll("0" + *latest) - now : 0;
     file.Do(
         "DELETE FROM backup WHERE time > ?1 AND EXISTS (SELECT 1 FROM backup AS other WHERE other.player = "
-        "backup.player AND other.day = date(backup.time - ?2, 'unixepoch') AND other.level >= backup.level)",
+        "backup.player AND other.time <= ?1 AND other.day = date(backup.time - ?2, 'unixepoch') AND other.level >= "
+        "backup.level)",
         now, ahead);
     file.Do("UPDATE OR REPLACE backup SET day = date(time - ?2, 'unixepoch'), time = time - ?2 WHERE time > ?1", now,
             ahead);
@@ -175,7 +176,10 @@ Service::Service(const std::string& path, std::string secret)
     AddBundles(*this);
     teams = std::make_unique<Teams>(*this);
     contests = std::make_unique<Contests>(*this);
-    if (!file.Find("SELECT value FROM fact WHERE name = 'time'")) BringBack(file, static_cast<int64_t>(clock.Now()));
+    if (!file.Find("SELECT value FROM fact WHERE name = 'time'")) {
+        BringBack(file, static_cast<int64_t>(clock.Now()));
+        clock.Keep();
+    }
     DeleteUsersAgain(*this);
 }
 Service::~Service() = default;

@@ -862,6 +862,11 @@ TEST_F(ServiceTest, WhatWasNotedWhileTheClockWasAheadIsOfToday) {
     EXPECT_EQ(copiesOf("bob"), "0: 92 -1: 62 ");
     EXPECT_LE(service->records.Get<Device>("new").FirstSeen, now + 60);
     EXPECT_FALSE(service->file.Find("SELECT id FROM plea WHERE time > ?", now + 60));
+
+    Backups(service->file).Save("tom", now + 3600, copy(40));  // by a clock that has said its town's time
+    service->file.Do("DELETE FROM fact WHERE name IN ('start', 'travelled', 'time')");
+    Open();
+    EXPECT_EQ(copiesOf("tom"), "0: 41 ");
 }
 
 TEST_F(ServiceTest, WhoRunsItReadsWhatIsUnusual) {

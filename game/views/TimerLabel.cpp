@@ -39,7 +39,7 @@ void TimerWithLabel::Update() {
     if (isOver && !wasOver) TimerExpired.Raise();  // not in Setup: who subscribes after that hears it too
 }
 
-// "13d 23h" and "20:59:30", but "13 days" and "20h 59m" where that would be too small to read, or even "47h".
+// "13d 23h" and "20:59:30", but "13 days" and "20h 59m" where that would be too small to read, or even "2d" and "47h".
 static std::string TimeFor(const UILabel& label, int64_t seconds, const TimerOptions& options) {
     constexpr float smallest = 22;
     constexpr int64_t minute = 60, hour = 3600, day = 86400;
@@ -58,6 +58,7 @@ static std::string TimeFor(const UILabel& label, int64_t seconds, const TimerOpt
         return text;
     const std::string shorter = format(UnifiedTimerFormatting);
     if (seconds < hour || seconds >= 3 * day || isReadable(shorter)) return shorter;
+    if (seconds >= 2 * day) return fmt::format("{}{}", seconds / day, L::Get("d"));
     return seconds >= 2 * hour ? fmt::format("{}{}", seconds / hour, L::Get("h"))
                                : fmt::format("{}{}", seconds / minute, L::Get("m"));
 }

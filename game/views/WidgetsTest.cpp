@@ -481,6 +481,7 @@ TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
     for (auto& [width, seconds, format, text] :
          std::vector<std::tuple<float, int, int, std::string>>{{400, 47 * hour, unified, "1d 23h"},
                                                                {60, 47 * hour, unified, "47h"},
+                                                               {60, 70 * hour, unified, "2d"},
                                                                {40, 3900, unified, "65m"},
                                                                {60, 59, unified, "00:59"},
                                                                {400, 100 * hour, detailed, "4d 4h"},
