@@ -183,8 +183,8 @@ void StorylineProgression::CompleteTask(const ITaskInfo& task, bool invokeComple
     services.events.TaskCompleted.Raise(task);
     for (auto* next : GetTasks(TaskState::Inactive))
         if (!next->ParentTaskIds.empty() && IsReady(*next)) UnlockTask(*next, true);
-    // The chapter's last task lies below all others.
-    if (invokeCompleteChapter && !tasks.empty() && IsTaskCompleted(tasks.back()->ID)) {
+    // The chapter's last task lies below all others; an older build on his other phone may have opened it before its time.
+    if (invokeCompleteChapter && !tasks.empty() && IsTaskCompleted(tasks.back()->ID) && IsReady(*tasks.back())) {
         const int completed = CurrentChapter();
         StartChapter(completed + 1);
         services.events.ChapterCompleted.Raise(StorylineId, completed);

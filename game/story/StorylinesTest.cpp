@@ -95,8 +95,10 @@ TEST_F(StorylinesTest, WhatANewerBuildPutsBeforeATaskThatIsDoneIsAskedForAllTheS
     EXPECT_EQ(Active(), "gate1 pots1 ");
     story.CompleteTask(Task("pots1"));
     EXPECT_EQ(Active(), "gate1 ");
+    story.CompleteTask(Task("final1"));  // which his other phone has opened, where there is no gate
+    EXPECT_EQ(story.CurrentChapter(), 1);
     story.CompleteTask(Task("gate1"));
-    EXPECT_EQ(Active(), "final1 ");
+    EXPECT_EQ(story.CurrentChapter(), 2);
 }
 
 TEST_F(StorylinesTest, TheVeryFirstTaskIsBeforeHimOnceItIsOpen) {
