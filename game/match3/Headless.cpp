@@ -205,4 +205,15 @@ GameResult PlayGame(LevelSimulation& simulation, const Level& level, int seed, S
     return game;
 }
 
+std::vector<std::string> CheckByPlaying(const Level& level, const EntityTemplateDatabase& pieces,
+                                        std::span<const std::string> characters) {
+    constexpr int mostGames = 100;
+    auto faults = level.CheckAuthored(pieces, characters);
+    if (!faults.empty()) return faults;
+    LevelSimulation simulation(pieces);
+    for (int seed = 0; seed < mostGames; ++seed)
+        if (PlayGame(simulation, level, seed).won) return {};
+    return {fmt::format("of {} games none was won: give more moves, or ask for less", mostGames)};
+}
+
 }  // namespace match3

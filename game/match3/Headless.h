@@ -33,4 +33,8 @@ using Strategy = std::optional<Point> (*)(const LevelSimulation&, Random&);
 GameResult PlayGame(LevelSimulation& simulation, const Level& level, int seed, Strategy strategy = ChooseTap,
                     std::span<const std::string> powerPieces = {});
 
+// What Level::CheckAuthored finds, or else that the strategy never wins: a good level is won in one of the first games.
+std::vector<std::string> CheckByPlaying(const Level& level, const EntityTemplateDatabase& pieces,
+                                        std::span<const std::string> characters);
+
 }  // namespace match3

@@ -178,20 +178,18 @@ TEST(LevelTest, StatisticsKnowALevelByWhatIsPlayed) {
 TEST(LevelTest, AuthoredLevelsAreSoundAndCanBeWon) {
     EXPECT_EQ(fmt::format("{}", fmt::join(Pieces().Check(), "\n")), "");
     for (auto& entry : std::filesystem::directory_iterator("assets/resources/Levels")) {
-        const std::string text = engine::Files::Read(entry.path()).value();
-        ASSERT_EQ(FaultsOf(text), "") << entry.path();
-        const auto level = Level::FromJson(text);
+        const auto level = Level::FromJson(engine::Files::Read(entry.path()).value());
+        const std::vector<std::string> characters{"A", "B"};
+        ASSERT_EQ(CheckByPlaying(*level, Pieces(), characters), std::vector<std::string>()) << entry.path();
         LevelSimulation shown(Pieces(), nullptr, LevelSimulation::Mode::Show);
         shown.LoadLevel(*level, 1);
         const std::string picture = ToText(shown);
         shown.Simulate(std::nullopt);
         EXPECT_EQ(ToText(shown), picture) << "a board that is only shown stays as it is";
-
-        LevelSimulation simulation(Pieces());
-        bool won = false;
-        for (int seed = 0; seed < 200 && !won; ++seed) won = PlayGame(simulation, *level, seed).won;
-        EXPECT_TRUE(won) << entry.path();
     }
+    const auto slip = AuthoredLevel("001");
+    slip->collectGoals[0].goal *= 10;  // a 0 too many
+    EXPECT_TRUE(CheckByPlaying(*slip, Pieces(), {}).at(0).contains("none was won"));
 }
 
 // A machine may blow a bubble where another bursts: then the fruit in it gets free, and falls out. A weed may grow while the

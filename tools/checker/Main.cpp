@@ -17,7 +17,7 @@
 #include "game/foundation/Translations.h"
 #include "game/levelplay/Characters.h"
 #include "game/map/Baking.h"
-#include "game/match3/Level.h"
+#include "game/match3/Headless.h"
 #include "game/match3/LockAndKey.h"
 #include "game/match3/Pieces.h"
 #include "game/mergeboard/Content.h"
@@ -111,7 +111,7 @@ void CheckLevels() {
             if (const auto fault = match3::Level::CheckName(fs::path(path).filename().string()); !fault.empty())
                 tell(fault);
             if (const auto level = Resources::Load<match3::Level>(path))
-                for (auto& fault : level->CheckAuthored(pieces, characters)) tell(fault);
+                for (auto& fault : match3::CheckByPlaying(*level, pieces, characters)) tell(fault);
         }
     } catch (const JsonError& error) {
         LogError("{}", error.what());

@@ -263,7 +263,7 @@ bool Check(const EntityTemplateDatabase& pieces, const std::vector<std::filesyst
     for (auto& path : paths) {
         std::vector<std::string> faults;
         try {
-            faults = LoadLevel(path)->CheckAuthored(pieces, characters);
+            faults = CheckByPlaying(*LoadLevel(path), pieces, characters);
         } catch (const std::exception& error) {
             faults.push_back(error.what());
         }
