@@ -5,6 +5,7 @@
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Logging.h"
+#include "game/map/Animatables.h"
 #include "game/map/AreaScenes.h"
 #include "game/map/Definitions.h"
 #include "game/map/Navigation.h"
@@ -50,7 +51,8 @@ struct Baker {
     std::map<std::string, Json> databases;
     std::map<std::string, Stage> stages;
     std::map<std::string, std::string> areas;  // by what stands there
-    std::map<std::string, std::set<std::string>> maps, clips;
+    std::map<std::string, std::set<std::string>> maps;
+    std::map<std::string, Clips> clips;
     Json::Array props;
 
     void Add(const std::string& mapId, const std::string& bundleId, const std::shared_ptr<engine::Bundle>& bundle) {
@@ -198,11 +200,14 @@ std::string PlaceOf(engine::Bundle& bundle, const std::string& id, const std::st
     return fmt::format("{}/{}:{}", id, file, LineOf(text.value_or(""), word));
 }
 
-std::set<std::string> ClipsOf(const Object& object) {
-    std::set<std::string> names;
+Clips ClipsOf(const Object& object) {
+    Clips clips;
+    const bool isWaitedFor = object.Get<MapAnimationPlayer>();
     if (auto* player = object.Get<engine::ClipPlayer>())
-        for (auto& [name, clip] : player->clips) names.insert(name.empty() && clip ? clip->name : name);
-    return names;
+        for (auto& [name, clip] : player->clips)
+            clips.emplace(name.empty() && clip ? clip->name : name,
+                          isWaitedFor && clip && clip->wrap != engine::Wrap::Once);
+    return clips;
 }
 
 }  // namespace map

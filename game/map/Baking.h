@@ -8,15 +8,17 @@
 
 namespace map {
 
+using Clips = std::map<std::string, bool>;  // by name; true: whoever waits for its end waits for ever
+
 struct BakedMaps {
-    std::map<std::string, engine::Json> files;           // of the content manifest, by name
-    std::map<std::string, Stage> stages;                 // by map
-    std::map<std::string, std::string> areas;            // by the ids of all that stands on any of them
-    std::map<std::string, std::set<std::string>> maps;   // on which they are, by the same ids
-    std::map<std::string, std::set<std::string>> clips;  // what those of them play that can, by the same ids
+    std::map<std::string, engine::Json> files;          // of the content manifest, by name
+    std::map<std::string, Stage> stages;                // by map
+    std::map<std::string, std::string> areas;           // by the ids of all that stands on any of them
+    std::map<std::string, std::set<std::string>> maps;  // on which they are, by the same ids
+    std::map<std::string, Clips> clips;                 // what those of them play that can, by the same ids
 };
 BakedMaps BakeMaps();  // from the packed bundles MAP_Area and MAP_Ground
-std::set<std::string> ClipsOf(const Object& object);
+Clips ClipsOf(const Object& object);
 // The line on which the word first stands by itself; 1 if it never does.
 int LineOf(std::string_view text, std::string_view word);
 // Where a file of the bundle first says this word, such as "Main_Pond/Scenes/Pond.view:12".

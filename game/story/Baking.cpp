@@ -294,6 +294,11 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         if (!text && name == path)  // a day's other files lie in folders
             Log::Error("Story", "{}:1: there is something of this name, but it does not end with .task", file);
         if (!text) continue;
+        if (name != path) {
+            Log::Error("Story", "Story_{}_{:02}/{}.task:1: a task lies in no folder of the day", chapter.StorylineId,
+                       chapter.Chapter, path);
+            continue;
+        }
         auto* asset = dynamic_cast<Template*>(bundle.AssetSource::Load(TypeOf<Template>, path));
         if (!asset) continue;  // the log says why
         auto& task = *asset->Root().Get<MapTask>();

@@ -139,8 +139,10 @@ bool MultiTapView::IsDone() const {
 // On the map's pictures.
 Vec2 StoryChoices::PlaceOf(const SingleTapInfo& tap) const {
     const auto* thing = on.areas.GetMapComponent<map::MapObjectID>(tap.thing);
-    return thing ? map::SeenAt(thing->GetObject()).Center() + tap.offset
-                 : Vec2(map::ClientGameSetup::Get().FromWorld({tap.tapLocation.x, 0, tap.tapLocation.y}));
+    const auto onPicture = [](const Vec3& place) { return Vec2(map::ClientGameSetup::Get().FromWorld(place)); };
+    if (!thing) return onPicture({tap.tapLocation.x, 0, tap.tapLocation.y});
+    const Rect seen = map::SeenAt(thing->GetObject());
+    return (seen.width > 0 ? seen.Center() : onPicture(thing->GetTransform().Position())) + tap.offset;
 }
 
 Routine<> StoryChoices::BringIntoPicture(std::vector<Vec2> places, map::MapCamera* camera) {
@@ -166,11 +168,15 @@ Routine<> StoryChoices::BringIntoPicture(std::vector<Vec2> places, map::MapCamer
 Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext* run) {
     co_await on.screens.EndTalk(run);
     constexpr float patience = 5;  // seconds; who has skipped to it may be faster than the place
-    const auto isThere = [this](auto& tap) {
+    const auto hasCome = [this](auto& tap) {
         return tap.thing.empty() || on.areas.GetMapComponent<map::MapObjectID>(tap.thing);
     };
-    for (float waited = 0; waited < patience && !std::ranges::all_of(action->taps, isThere); co_await Frame{})
+    for (float waited = 0; waited < patience && !std::ranges::all_of(action->taps, hasCome); co_await Frame{})
         waited += engine::Clock::FrameTime();
+    const auto isThere = [this](auto& tap) {  // and not hidden since something else was built
+        const auto* thing = on.areas.GetMapComponent<map::MapObjectID>(tap.thing);
+        return tap.thing.empty() || (thing && thing->GetObject().IsActiveInHierarchy());
+    };
     auto& camera = run->Map.GetMap().Camera;
     const auto* map = run->Map.GetMap().AreaSceneController.Database();
     std::vector<Vec2> right;

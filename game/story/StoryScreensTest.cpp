@@ -520,13 +520,16 @@ TEST_F(StoryScreensTest, EachOfTwoFingersSetsOffWhatIsHiddenBelowIt) {
 // Who has skipped to it is there before its place.
 TEST_F(StoryScreensTest, WhatIsSearchedMayArriveLateOrNotAtAll) {
     auto& search = Action<MapActionMultiTap>();
-    search.taps = {{.thing = "Well", .isCorrect = true}, {.thing = "Nowhere"}};
+    search.taps = {{.thing = "Well", .isCorrect = true}, {.thing = "Nowhere"}, {.thing = "Barrow"}};
     Fiber found(Play(search));
     game.Seconds(1);
     const auto read = engine::Template::Read(
-        engine::ReadOutline("object Yard +MapArea\n    object Well 300,0,-200 +MapObjectID", "Yard"), "Yard");
+        engine::ReadOutline(
+            "object Yard +MapArea\n    object Well 300,0,-200 +MapObjectID\n    object Barrow +MapObjectID", "Yard"),
+        "Yard");
     auto& map = run->Map.GetMap();
     map.AddArea(read->Create());
+    map.AreasService.GetMapComponent<map::MapObjectID>("Barrow")->GetObject().SetActive(false);  // put away
     game.Seconds(6);
     const auto places = game.Await<MultiTapView>().GetObject().FindAllBelow<ui::UIButton>();
     ASSERT_EQ(places.size(), 1u) << "nobody looks for what is not there";

@@ -4,6 +4,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "engine/skeleton/Skeleton.h"
+#include "game/audio/Sounds.h"
 #include "game/content/ContentManifest.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Baking.h"
@@ -56,6 +57,7 @@ struct TaskCheck {
         CheckNames();
         CheckZooms();
         CheckPlaces();
+        CheckEnds();
         CheckSearches();
         CheckBundles();
         CheckAssets();
@@ -169,6 +171,24 @@ struct TaskCheck {
             if (sent->thing.empty() && sent->target == Vec2(0)) Tell(*sent, "it does not say where: by at= or by=");
     }
 
+    // Else the task would stand still.
+    void CheckEnds() const {
+        for (auto* sent : task.GetActionsOfType<MapActionMove>())
+            if (sent->speedMultiplier <= 0) Tell(*sent, "speed={}: he never gets there", sent->speedMultiplier);
+        bool isBlack = false;
+        for (auto* action : task.GetActions()) {
+            auto* fade = dynamic_cast<const MapActionFade*>(action);
+            if (fade && IsDark(fade->fadeBehaviour))
+                isBlack = true;
+            else if (EndsBlack(*action) || dynamic_cast<const MapActionMessage*>(action))
+                isBlack = false;
+            const bool waitsForBlack =
+                dynamic_cast<const MapActionStay*>(action) || dynamic_cast<const MapActionStayAll*>(action);
+            if (waitsForBlack && !isBlack && !action->dontWait)
+                Tell(*action, "it waits until the screen is black: add dontWait");
+        }
+    }
+
     // Else the player would look for what he can't tap.
     void CheckSearches() const {
         const auto map = world.maps.files.find("MapAreaSceneDatabase_" + task.mapID + ".json");
@@ -201,7 +221,10 @@ struct TaskCheck {
             for (auto* name : {&told->animation, &told->transitionAnimation})
                 if (!name->empty() && !known->second.contains(*name))
                     Tell(*told, "'{}' can't play '{}', but: {}", told->map3dModelId, *name,
-                         fmt::join(known->second, " "));
+                         fmt::join(std::views::keys(known->second), " "));
+            const auto played = known->second.find(told->animation);
+            if (played != known->second.end() && played->second && !told->dontWait)
+                Tell(*told, "'{}' never ends: add dontWait", told->animation);
         }
     }
 
@@ -310,9 +333,14 @@ struct TaskCheck {
     }
 
     void CheckSounds() const {
-        for (auto* action : task.GetActionsOfType<MapActionSound>())
-            if (const std::string sound = "Audio/" + action->soundEffectAsset; !day.Contains(sound) && !IsInGame(sound))
-                Tell(*action, "there is no sound '{}' beside the task, nor in assets/resources", sound);
+        for (auto* action : task.GetActionsOfType<MapActionSound>()) {
+            const std::string sound = "Audio/" + action->soundEffectAsset;
+            const auto isThere = [&](const Type& type) {
+                return FindContent(type, sound, &day, OpenPacked) != nullptr;
+            };
+            if (!isThere(TypeOf<audio::SoundEffectAsset>) && !isThere(TypeOf<engine::Sound>))
+                Tell(*action, "there is no sound '{}.ogg' beside the task, nor in assets/resources", sound);
+        }
     }
 
     void CheckLight() const {

@@ -22,8 +22,8 @@ class MapTask;
 struct StoryWorld {
     const map::BakedMaps& maps;
     DialogCharacterDatabase& people;
-    std::set<std::pair<std::string, std::string>> residents{};  // map and id of who is there whatever areas are loaded
-    std::map<std::string, std::set<std::string>> clips{};       // what people and things play, by their ids
+    std::set<std::pair<std::string, std::string>> residents{};   // map and id of who is there whatever areas are loaded
+    std::map<std::string, std::map<std::string, bool>> clips{};  // what people and things play: map::Clips by their ids
 };
 
 // `written` is the task as ReadTask gives it, `day` the bundle in which it lies.

@@ -10,7 +10,7 @@
 //     Juno to Odrin sad: Who sat there with you?        # he is seen listening, also before his first word
 //     Choose prop=Bench
 //     MultiTap prompt="Where is his hat?"               # Choices.h tells more
-//         Tap by=Barrow isCorrect "Odrin happy: There it is!"
+//         Tap by=Bench isCorrect "Odrin happy: There it is!"
 //
 // The first line tells of the task itself; "intro" in it makes one that plays by itself and costs nothing. A day's last
 // task waits until the next day has opened, unless "requiresNextDay=false" stands there. A line with a colon after a name

@@ -271,7 +271,9 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
            "        object Rose +MapPropVariation id=2 icon=Rose theme=Roses\n"
            "    object Ruin +MapObjectID +MapProp\n"
            "        object Old +MapPropVariation id=0\n"
-           "        object New +MapPropVariation id=0\n");
+           "        object New +MapPropVariation id=0\n"
+           "    object Mill +MapObjectID +ClipPlayer clips=[{\"clip\":\"Turn\"}] +MapAnimationPlayer\n");
+    Author("bundles/Main_Yard/Turn.json", R"({"class": "Clip", "length": 1, "wrap": "Loop"})");
     Author("bundles/Main_Ground/Ground.json", R"({"class": "MapTileDatabase", "across": 1, "down": 1,
                                                   "lowerLeft": [-500, -500], "size": [1000, 1000]})");
     Author("bundles/Hill_Top/Trees.json",
@@ -284,6 +286,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
            "        object Red +MapPropVariation id=1 icon=Red\n");
     Author("bundles/Story_Main_01/Story/Letter.json", "{}");
     Author("bundles/Story_Main_01/Audio/Creak.json", R"({"class": "SoundEffectAsset"})");
+    Author("bundles/Story_Main_01/Audio/Gong.wav", "");
     Files::Write(resources + "ClientGameSetup.json", R"({"class": "ClientGameSetup"})");
     Files::Write(resources + "Audio/Bell.json", R"({"class": "SoundEffectAsset"})");
     Files::Write(resources + "Story/Map.json", "{}");
@@ -314,7 +317,8 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
         {"Zoom Direction=ZoomOut", ""},
         {"Sound sound=Creak", ""},
         {"Sound sound=Bell", ""},
-        {"Sound sound=Bel", "there is no sound 'Audio/Bel' beside the task, nor in assets/resources"},
+        {"Sound sound=Bel", "there is no sound 'Audio/Bel.ogg' beside the task, nor in assets/resources"},
+        {"Sound sound=Gong", "there is no sound 'Audio/Gong.ogg' beside"},
         {"LightingTheme", ""},
         {"LightingTheme theme=Frost", ""},
         {"LightingTheme theme=Forst", "MapLightingSetup has no theme 'Forst'"},
@@ -322,8 +326,13 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
         {"PostProcessingProfile profile=Drem", "there is no 'VistelMap/Profiles/Drem' in assets/resources"},
         {"PostProcessingProfile ends", ""},
         {"Message message=\"The {Boat} and the {Boot}\"", "NameablesDatabase has no 'Boot', but: Boat"},
+        {"PlayAnimation who=Mill plays=Turn dontWait", ""},
+        {"PlayAnimation who=Mill plays=Turn", "'Turn' never ends: add dontWait"},
+        {"Stay who=Ann dontWait", ""},
         {"Fade to=FadeToBlack", ""},
+        {"Stay who=Ann", ""},
         {"Message message=\"Day 1\"", ""},
+        {"StayAll", "it waits until the screen is black: add dontWait"},
         {"Fade to=RemoveBlack", ""},
         {"StoryChoices from=Wish question=\"What now?\"", ""},
         {"Fade to=FadeToBlack", "the screen may stay black: line "},
@@ -331,6 +340,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
         {"SetName nameable=Bote title=\"And she?\"", "NameablesDatabase has no 'Bote', but: Boat"},
         {"Place who=Ann", "it does not say where: by at= or by="},
         {"Move who=Ann at=[9,9]", ""},
+        {"Move who=Ann at=[9,9] speed=0", "speed=0: he never gets there"},
         {"ShowImage", "it does not say what it shows: by image="},
         {"MultiTap", "it has no place: add lines such as"},
         {"MultiTap", ""},  // any will do
@@ -348,6 +358,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     Author("bundles/Story_Main_01/3_Nap.task", "task \"Take a nap\"\n");
     Author("bundles/Story_Main_01/4-Late.txt", "task \"Stay up late\"\n");
     Author("bundles/Story_Main_01/5-Party.task", "task stars=-1\n");
+    Author("bundles/Story_Main_01/Tasks/6-Kite.task", "task \"Fly a kite\"\n");
     Author("bundles/Story_Wish_01/1a-Gold.task", "task \"Gold\" requiresNextDay=false\n");
     Author("bundles/Story_Wish_01/1b-Luck.task", "task \"Luck\"\n");
     const std::string said = PackStory();
@@ -360,6 +371,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     EXPECT_THAT(said, Not(HasSubstr("2-Party.task:2:")));
     EXPECT_THAT(said, HasSubstr("3_Nap.task:1: a task's file is named after its place, such as 2-Gate.task"));
     EXPECT_THAT(said, HasSubstr("4-Late.task:1: there is something of this name, but it does not end with .task"));
+    EXPECT_THAT(said, HasSubstr("Story_Main_01/Tasks/6-Kite.task:1: a task lies in no folder of the day"));
     EXPECT_THAT(said, HasSubstr("5-Party.task:1: another task has the id 'Main/1/Party'"));
     EXPECT_THAT(said, HasSubstr("5-Party.task:1: it has no title"));
     EXPECT_THAT(said, HasSubstr("5-Party.task:1: it can't cost less than nothing"));
