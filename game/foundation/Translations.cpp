@@ -8,24 +8,27 @@
 
 namespace foundation {
 
-static void ForEachIn(const std::string& path, const TakeTranslations& take) {
-    const auto file = Resources::ReadFile(path, ".json");
-    if (!file) return;
-    const Json json = Json::Parse(*file, path + ".json");
-    for (auto& [source, translations] : json.Entries()) {
-        if (!source.starts_with('@')) {
-            take(source, TranslationKey(source), translations.Entries());
-            continue;
-        }
-        for (auto& [text, inContext] : translations.Entries())
-            take(text, TranslationKey(text, source.substr(1)), inContext.Entries());
+static Json Read(const std::string& path) {
+    return Json::Parse(Resources::ReadFile(path, ".json").value_or("{}"), path + ".json");
+}
+
+static void ForEachIn(
+    const Json& texts,
+    const std::function<void(const std::string& source, const std::string& context, const Json& translations)>& take) {
+    for (auto& [source, translations] : texts.Entries()) {
+        if (source.starts_with('@') && translations.IsObject())
+            for (auto& [text, inContext] : translations.Entries()) take(text, source.substr(1), inContext);
+        else
+            take(source, "", translations);
     }
 }
 
 void ForEachTranslation(const TakeTranslations& take) {
     for (auto& path : Resources::List("Localization")) {
         try {
-            ForEachIn(path, take);
+            ForEachIn(Read(path), [&](auto& source, auto& context, auto& translations) {
+                take(source, TranslationKey(source, context), translations.Entries());
+            });
         } catch (const JsonError& error) {
             Log::Error("Localization", "Texts that can't be read: {}", error.what());
         }
@@ -42,40 +45,76 @@ static std::vector<std::string_view> PlacesIn(std::string_view text) {
     return places;
 }
 
+static void CheckPlaces(const std::string& source, const Json& translations, const MistakeFound& tell) {
+    auto known = PlacesIn(source);
+    const auto english = PlacesIn(translations["EN"].Text());
+    if (known.empty()) known = english;
+    const auto& wanted = translations.Has("EN") ? english : known;
+    for (auto& [language, text] : translations.Entries()) {
+        const auto filled = PlacesIn(text.Text());
+        bool isKnown = true;
+        for (auto& place : filled)
+            if (!Contains(known, place)) {
+                tell(fmt::format("nothing is filled in for '{}' in {}, but for: {}", place, language,
+                                 fmt::join(known, ", ")),
+                     text);
+                isKnown = false;
+            }
+        for (auto& place : wanted)
+            if (isKnown && !text.Text().empty() && !Contains(filled, place))
+                tell(fmt::format("'{}' is missing in {}", place, language), text);
+    }
+}
+
+static void CheckText(const std::string& source, const Json& translations, const MistakeFound& tell) {
+    if (!translations.IsObject())
+        tell(fmt::format("'{}' needs its languages, such as {{\"DE\": …}}", source), translations);
+    for (auto& [language, text] : translations.Entries()) {
+        if (!TypeOf<LanguageCode>.ValueOf(language)) tell(fmt::format("there is no language '{}'", language), text);
+        if (!text.IsText()) tell(fmt::format("expected a text in {}, found {}", language, text.KindName()), text);
+        if (std::ranges::count(text.Text(), '}') > std::ranges::count(text.Text(), '{'))
+            tell(fmt::format("a '{{' is missing before a '}}' in {}", language), text);
+    }
+    CheckPlaces(source, translations, tell);
+}
+
+using TextFiles = std::vector<std::pair<std::string, Json>>;  // by path
+
+// Those that nine of ten texts have. Whoever begins a new one isn't asked for all of it at once.
+static std::vector<std::string> LanguagesOf(const TextFiles& files) {
+    std::map<std::string, int> counts;
+    int all = 0;
+    for (auto& [path, texts] : files)
+        ForEachIn(texts, [&](auto&, auto&, const Json& translations) {
+            ++all;
+            for (auto& [language, text] : translations.Entries()) ++counts[language];
+        });
+    std::vector<std::string> languages;
+    for (auto& [language, count] : counts)
+        if (count * 10 >= all * 9) languages.push_back(language);
+    return languages;
+}
+
 std::vector<std::string> CheckTranslations() {
     std::vector<std::string> faults;
-    for (auto& path : Resources::List("Localization")) {
-        const auto tell = [&](const std::string& what, const Json& at) {
-            faults.push_back(fmt::format("{}.json:{}: {}", path, at.Line(), what));
-        };
-        const auto check = [&](const std::string& source, const std::string&, const Json::Object& translations) {
-            auto known = PlacesIn(source);
-            const auto english = std::ranges::find(translations, "EN", &Json::Entry::first);
-            if (known.empty() && english != translations.end()) known = PlacesIn(english->second.Text());
-            for (auto& [language, text] : translations) {
-                if (!TypeOf<LanguageCode>.ValueOf(language))
-                    tell(fmt::format("there is no language '{}'", language), text);
-                if (!text.IsText())
-                    tell(fmt::format("expected a text in {}, found {}", language, text.KindName()), text);
-                if (std::ranges::count(text.Text(), '}') > std::ranges::count(text.Text(), '{'))
-                    tell(fmt::format("a '{{' is missing before a '}}' in {}", language), text);
-                for (auto& filled : PlacesIn(text.Text()))
-                    if (!Contains(known, filled))
-                        tell(fmt::format("nothing is filled in for '{}' in {}, but for: {}", filled, language,
-                                         fmt::join(known, ", ")),
-                             text);
-            }
-        };
-        try {
-            const Json json = Json::Parse(Resources::ReadFile(path, ".json").value_or("{}"), path + ".json");
-            FindDoubles(json, tell);
-            for (auto& [source, translations] : json.Entries())
-                if (!translations.IsObject())
-                    tell(fmt::format("'{}' needs its languages, such as {{\"DE\": …}}", source), translations);
-            ForEachIn(path, check);
+    TextFiles files;
+    for (auto& path : Resources::List("Localization")) try {
+            files.emplace_back(path, Read(path));
         } catch (const JsonError& error) {
             faults.emplace_back(error.what());
         }
+    const auto languages = LanguagesOf(files);
+    for (auto& [path, texts] : files) {
+        const auto tell = [&](const std::string& what, const Json& at) {
+            faults.push_back(fmt::format("{}.json:{}: {}", path, at.Line(), what));
+        };
+        FindDoubles(texts, tell);
+        ForEachIn(texts, [&](auto& source, auto&, const Json& translations) {
+            CheckText(source, translations, tell);
+            for (auto& language : languages)
+                if (!translations.Has(language))
+                    tell(fmt::format("'{}' is not translated into {}", source, language), translations);
+        });
     }
     return faults;
 }

@@ -103,6 +103,7 @@ public:
 
     // A second one under the same id throws.
     void AddCondition(const std::string& id, std::function<bool()> canRun);
+    bool HasCondition(const std::string& id) const { return conditions.contains(id); }
     void AddModel(const std::string& id, TutorialModel model);
     void AddDataProvider(const std::string& id, DataProvider provider);
     void AddBlocker(std::function<bool()> shouldBlock) { blockers.push_back(std::move(shouldBlock)); }

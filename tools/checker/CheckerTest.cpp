@@ -97,7 +97,16 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
            "  object label +UILabel text=Bye\n  object shop +UILabel text=Buy\n"
            "  object door +UIButton receiver=./ methodName=OpenDoor\n  object gong +MapProp question=\"Which gong?\"\n"
            "  object day +VisualDay unlocksIn1DayMessage=Tomorrow!\n");
+    Author("resources/Views/Shop.view", "object Shop +UIView\n  object buy +UIButton\n");
+    Author("resources/TutorialsDatabase.json",
+           "{\"class\": \"TutorialsDatabase\", \"tutorialDefinitions\": [{\"steps\": [\n"
+           "{\"viewName\": \"Shop\", \"target\": \"row(Clone)/buy(Clone)\", \"message\": \"Buy\"},\n"
+           "{\"viewName\": \"Shpo\", \"target\": \"row/byu\", \"message\": \"Buy it!\"}]}]}");
     const std::string said = Pack();
+    EXPECT_THAT(said, Not(HasSubstr("TutorialsDatabase.json:2:")));
+    EXPECT_THAT(said, HasSubstr("TutorialsDatabase.json:3: there is no view 'Shpo'"));
+    EXPECT_THAT(said, HasSubstr("TutorialsDatabase.json:3: nothing in any view is called 'byu'"));
+    EXPECT_THAT(said, HasSubstr("TutorialsDatabase.json:3: 'Buy it!' has no translations"));
     EXPECT_THAT(said, HasSubstr("LivesConfig.json:1: LivesConfig has no 'LifeRegenerationTimex'"));
     EXPECT_THAT(said, HasSubstr("nobody reads a module 'LivesConfix'"));
     EXPECT_THAT(said, HasSubstr("DayTwo.json:1: DayTwo opens the same day as DayOne: one of them needs another"));
@@ -137,6 +146,19 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
 
     Author("resources/Localization/Shop.json", "{\"Buy\": {\"DE\": \"Kaufen\"}\n \"Sell\": {}}");
     EXPECT_THAT(Pack(), AllOf(HasSubstr("Localization/Shop.json:2:2: expected ','"), Not(HasSubstr("'Bye' has"))));
+}
+
+TEST_F(CheckerTest, NamesWhatATranslationLacks) {
+    std::string texts;
+    for (int i = 1; i <= 10; ++i)
+        texts += fmt::format("\"Prize {0}\": {{\"DE\": \"Preis {0}\", \"JA\": \"{0}\"}},\n", i);
+    texts +=
+        "\"Place {0}\": {\"DE\": \"Platz\", \"JA\": \"{0}\"},\n\"Stamps\": {\"DE\": \"Marken\", \"FR\": \"Timbres\"}";
+    Author("resources/Localization/Fair.json", "{" + texts + "}");
+    EXPECT_EQ(
+        Pack(),
+        fmt::format("error: {0}:11: '{{0}}' is missing in DE\nerror: {0}:12: 'Stamps' is not translated into JA\n",
+                    folder + "/assets/resources/Localization/Fair.json"));
 }
 
 TEST_F(CheckerTest, NamesWhatPhonesCouldNotReadOfAnEvent) {
@@ -397,6 +419,9 @@ TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {
     Author("resources/Items/Star.json", "{}");
     Author("resources/Items/Star.json", "\xEF\xBB\xBF{}");  // as some editors begin a text
     EXPECT_EQ(Pack(), "");
+    Author("resources/Items/Star.json", "{\n\"a\": \"\xFC\"}");
+    EXPECT_THAT(Pack(), HasSubstr("Star.json:2: it is not saved as UTF-8"));
+    Author("resources/Items/Star.json", "{}");
     for (auto* name : {"Levels/101.json.txt", "Levels/101.JSON", "Schedule/schedule.list/DaySeven.txt"}) {
         Author(fmt::format("resources/{}", name), "{}");
         EXPECT_THAT(Pack(), HasSubstr(fmt::format("{}:1: it does not end with .json", name)));

@@ -6,6 +6,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
+#include "engine/base/Text.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Mistakes.h"
 #include "game/map/Baking.h"
@@ -14,6 +15,7 @@
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/views/View.h"
 #include "service/Schedule.h"
 #include "service/Service.h"
 
@@ -85,6 +87,34 @@ bool IsTranslated(const std::string& text) {
     }();
     return !all || all->contains(text);
 }
+
+// What players read of data: the files' names begin so, and the texts stand under these keys.
+const std::vector<std::pair<std::string, std::set<std::string_view>>> textsInData{
+    {"CatalogItemMetaData/", {"title"}},
+    {"Definitions/", {"name", "caption"}},
+    {"InventoryItemsDefinition/", {"Title", "Description"}},
+    {"LocationHub/", {"name", "description"}},
+    {"MergeBoard/Pieces", {"name", "about"}},
+    {"Tutorials", {"message"}},  // and the TutorialsDatabase
+};
+
+void FindUntranslated(const Json& json, const std::set<std::string_view>& keys, const MistakeFound& tell) {
+    for (auto& item : json.Items()) FindUntranslated(item, keys, tell);
+    for (auto& [key, value] : json.Entries()) {
+        FindUntranslated(value, keys, tell);
+        if (keys.contains(key) && HasWords(value.Text()) && !IsTranslated(value.Text()))
+            tell(fmt::format("'{}' has no translations in resources/Localization", value.Text()), value);
+    }
+}
+
+// Of all that CheckView has seen.
+struct Seen {
+    std::set<std::string, std::less<>> views, objects;
+    void Add(const Object& object) {
+        objects.insert(object.name);
+        for (auto& child : object.Children()) Add(*child);
+    }
+} seen;
 
 std::string OtherAtlasWith(const std::string& picture) {
     for (auto& path : Resources::List("Atlases"))
@@ -196,6 +226,13 @@ MistakeFound TellIn(const std::string& file) {
 
 }  // namespace
 
+void CheckSigns(const std::string& file, std::string_view text) {
+    int number = 0;
+    for (const auto line : std::views::split(text, '\n'))
+        if (++number; ToUtf8(ToUtf16(std::string_view(line))).contains("\uFFFD"))
+            return LogError("{}:{}: it is not saved as UTF-8", file, number);
+}
+
 void CheckRecords() {
     for (auto* type : persistence::SavedTypes())
         if (!type->Find("Record"))
@@ -258,7 +295,33 @@ void CheckSchedule(const std::string& file, const Json& changes) {
     if (canAllCome) CheckStory(entries, changes, tell);
 }
 
+void CheckTexts() {
+    for (auto& path : Resources::List(""))
+        for (auto& [start, keys] : textsInData)
+            if (path.starts_with(start))
+                FindUntranslated(ReadJson(path).value_or(Json()), keys, TellIn(path + ".json"));
+}
+
+void CheckLessons() {
+    const std::string path = "TutorialsDatabase";
+    const auto tell = TellIn(path + ".json");
+    const Json lessons = ReadJson(path).value_or(Json());
+    for (auto& lesson : lessons["tutorialDefinitions"].Items())
+        for (auto& step : lesson["steps"].Items()) {
+            const Json &view = step["viewName"], &target = step["target"];
+            if (!seen.views.contains(view.Text())) tell(fmt::format("there is no view '{}'", view.Text()), step);
+            // The way to it may only be there in the game.
+            std::string name = target.Text().substr(target.Text().rfind('/') + 1);
+            if (const size_t copy = name.find("(Clone)"); copy != name.npos) name.resize(copy);
+            if (!name.empty() && !seen.objects.contains(name))
+                tell(fmt::format("nothing in any view is called '{}'", name), target);
+        }
+}
+
 void CheckView(const std::string& path, std::string_view source, const Object& view) {
+    CheckSigns(path, source);
+    seen.Add(view);
+    if (view.Get<views::UIView>()) seen.views.insert(view.name);
     const auto tell = [&](std::string_view word, const std::string& what) {
         LogError("{}:{}: {}", path, map::LineOf(source, word), what);
     };

@@ -8,6 +8,8 @@
 
 namespace checker {
 
+// A text in another encoding, whose "ü" would be a question mark to players.
+void CheckSigns(const std::string& file, std::string_view text);
 void CheckRecords();        // of the classes themselves
 void CheckConfiguration();  // Configuration/configuration.json, by the modules' records
 void CheckSchedule();       // Schedule/schedule.json, by the records that read it
@@ -15,5 +17,7 @@ void CheckSchedule();       // Schedule/schedule.json, by the records that read 
 void CheckSchedule(const std::string& file, const engine::Json& changes);
 // Pictures and texts of a view; what it was made from tells the line.
 void CheckView(const std::string& path, std::string_view source, const engine::Object& view);
+void CheckTexts();    // that data has for players, such as an item's name
+void CheckLessons();  // over views: they light what lies in one of those that CheckView has seen
 
 }  // namespace checker

@@ -67,6 +67,7 @@ std::string WithSourcePlace(std::string text, const fs::path& source) {
 void Check(std::string_view path, const std::optional<std::string>& text,
            const std::function<void(const Type&, std::string_view)>& load) {
     if (!text) return;
+    checker::CheckSigns(std::string(path) + ".json", *text);
     try {
         const Json json = Json::Parse(*text, std::string(path) + ".json");
         if (json.Has("class")) {
@@ -172,7 +173,9 @@ int CheckSchedule(const std::string& file) {
                    wrong += IsError(entry);
                }};
     try {
-        checker::CheckSchedule(file, Json::Parse(Files::Read(file).value_or(""), file));
+        const std::string text = Files::Read(file).value_or("");
+        checker::CheckSigns(file, text);
+        checker::CheckSchedule(file, Json::Parse(text, file));
     } catch (const std::exception& error) {
         LogError("{}", error.what());
     }
@@ -215,6 +218,7 @@ int main(int count, char** words) {
     checker::CheckRecords();
     checker::CheckConfiguration();
     checker::CheckSchedule();
+    checker::CheckTexts();
     for (auto& fault : foundation::CheckTranslations()) LogError("{}", fault);
     const int wrongInGame = wrong;
     auto checkBundle = [&](const std::string& file) {
@@ -233,7 +237,10 @@ int main(int count, char** words) {
     };
     for (auto& file : Files::List(packed + "/bundles"))
         if (file != manifest + ".assetbundle") checkBundle(file);
-    if (wrong > wrongInGame) return 1;  // the story would be told to lack all that can't be read
+    const int wrongInBundles = wrong - wrongInGame;
+    source = assets / "resources";
+    checker::CheckLessons();
+    if (wrongInBundles > 0) return 1;  // the story would be told to lack all that can't be read
     source = assets / "bundles";
     if (WriteManifest(packed)) checkBundle(manifest + ".assetbundle");
     return wrong > 0;
