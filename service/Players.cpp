@@ -202,13 +202,14 @@ static void DeleteUser(Service& service, const std::string& id) {
 
 static std::string FileOfDeleted(const Service& service) { return service.Folder() + "/deleted-users"; }
 
-// On the copy's day he may have played without an account: then all lies below his phone, but for what came after.
+// On the copy's day he may have played without an account: then all lies below his phone, which has never signed in.
 void DeleteUsersAgain(Service& service) {
     std::istringstream lines(engine::Files::Read(FileOfDeleted(service)).value_or(""));
     int64_t time = 0;
     for (std::string id, phone; lines >> time >> id && std::getline(lines >> std::ws, phone);) {
         if (service.records.Find<User>(id)) DeleteUser(service, id);
-        if (const auto guest = service.records.Find<Profile>(phone); guest && guest->FirstSeen < time)
+        const auto guest = service.records.Find<Profile>(phone);
+        if (guest && guest->FirstSeen < time && service.records.Get<Device>(phone).LatestUser.empty())
             DeleteUser(service, phone);
     }
 }

@@ -837,7 +837,10 @@ TEST_F(ServiceTest, WhoIsDeletedStaysSoThoughTheWorldGoesBackToACopy) {
     EXPECT_FALSE(service->records.Find<User>(id));
     EXPECT_FALSE(service->records.Find<Progress>(id));
     EXPECT_TRUE(phone.Call(GetProfile).WasSuccessful()) << "who plays there now stays";
-    service->records.Save("one", Profile{.FirstSeen = 1});  // he had no account yet on the copy's day
+    service->records.Save("one", Profile{.FirstSeen = 1});
+    Open();
+    EXPECT_TRUE(service->records.Find<Profile>("one")) << "though a clock was wrong";
+    service->records.Save("one", Device());  // he had no account yet on the copy's day
     Open();
     EXPECT_FALSE(service->records.Find<Profile>("one"));
 }
@@ -936,6 +939,12 @@ TEST_F(ServiceTest, AWorldThatCantBeReadIsPutAside) {
     Files::Delete(folder + "/game-settings");
     Open();
     EXPECT_EQ(service->GameSecret(), "of his games") << "which they go on with";
+
+    site.reset();
+    service.reset();
+    Files::Write(path, noWorld);
+    Files::Write(folder + "/" + Service::inUse, "");
+    EXPECT_THROW(OpenWorld(folder), engine::DatabaseError) << "its service waits for a copy";
 }
 
 // Such as one that is locked, or for which the disk has no room: what it knows is all still there.
