@@ -235,6 +235,7 @@ bool StorylineProgression::CheckAndApplyChanges() {
     const bool activated = ActivateReadyTasks();
     // Two phones may each have done a part of the day.
     const bool isNextDay = StorylineId == StorylineDatabase::Main && CompleteChapterIfDone();
+    if (isNextDay) services.events.NewTasksUnlocked.Raise();
     const bool removed = services.props.TryRemoveEmptyKeys();
     return LockUnreleasedTasks() || isNextDay || activated || removed;
 }
