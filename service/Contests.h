@@ -8,8 +8,8 @@
 //
 // Whoever joins comes into a list with players of his tier who have just joined too. Most of them nobody plays
 // (Others.h): what they have at any time follows from the list's number and the clock. Half of them win less than is
-// usual, and the best one a good half more, at times of their own. Players on their first day meet only each other, so that
-// nobody can fill another's list with phones that he has just made up.
+// usual, and the best one a good half more, at times of their own. In their first week, players meet only those who began on the
+// same day, so that nobody can fill another's list with phones that he has just made up.
 //
 // A game sends the whole score that it has reached, and the highest one stays: what comes twice or late counts once.
 // Nothing counts after the end, and nothing that nobody could have won since the beginning.

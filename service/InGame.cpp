@@ -37,7 +37,8 @@ std::unique_ptr<Service> OpenWorld(const std::string& folder) {
     try {
         return std::make_unique<Service>(path, Constants::SHARED_GAME_SECRET);
     } catch (const engine::DatabaseError& error) {
-        if (!error.IsDamage()) throw;
+        // A service that runs by itself waits for a copy: whoever opens its world at the desk doesn't begin a new one.
+        if (!error.IsDamage() || Files::Exists(folder + "/" + Service::inUse)) throw;
         Log::Error(category, "The world can't be read and is put aside: {}", error.what());
     }
     PutAside(path);

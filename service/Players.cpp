@@ -193,6 +193,8 @@ static void DeleteUser(Service& service, const std::string& id) {
     for (auto& account : service.records.Get<User>(id).Accounts) service.records.Delete<Account>(account);
     service.records.Delete<Progress>(id);
     Letters(service.file).Delete(id, service.Folder());
+    for (auto& picture : engine::Files::List(FolderOfLetters(service.Folder()), KeyOfPictures(service, id) + "_*"))
+        engine::Files::Delete(FolderOfLetters(service.Folder()) + "/" + picture);  // also of letters that are forgotten
     Backups(service.file).Delete(id);
     DeleteProfile(service, id);
     service.records.Delete<User>(id);
@@ -200,10 +202,16 @@ static void DeleteUser(Service& service, const std::string& id) {
 
 static std::string FileOfDeleted(const Service& service) { return service.Folder() + "/deleted-users"; }
 
+// On the copy's day he may have played without an account: then all lies below his phone, which has never signed in.
 void DeleteUsersAgain(Service& service) {
-    std::istringstream ids(engine::Files::Read(FileOfDeleted(service)).value_or(""));
-    for (std::string id; std::getline(ids, id);)
+    std::istringstream lines(engine::Files::Read(FileOfDeleted(service)).value_or(""));
+    int64_t time = 0;
+    for (std::string id, phone; lines >> time >> id && std::getline(lines >> std::ws, phone);) {
         if (service.records.Find<User>(id)) DeleteUser(service, id);
+        const auto guest = service.records.Find<Profile>(phone);
+        if (guest && guest->FirstSeen < time && service.records.Get<Device>(phone).LatestUser.empty())
+            DeleteUser(service, phone);
+    }
 }
 
 static void AddUsers(Service& service) {
@@ -216,7 +224,8 @@ static void AddUsers(Service& service) {
     service.On(UserDelete, [&](Asked& asked, const UserDeleteParameters& wanted) {
         if (!MayDelete(service, asked, wanted.UserId))
             throw Refusal(ReturnCode::AuthenticatedDataNotAllowed, "A user can be deleted only where he has logged in");
-        engine::Files::Append(FileOfDeleted(service), wanted.UserId + "\n");
+        engine::Files::Append(FileOfDeleted(service),
+                              fmt::format("{} {} {}\n", asked.now, wanted.UserId, asked.device));
         DeleteUser(service, wanted.UserId);
         DeleteProfile(service, asked.device);
         LogOut(service, asked);

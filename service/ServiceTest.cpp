@@ -762,7 +762,6 @@ TEST_F(ServiceTest, APhoneGoesOnInANewWorld) {
     EXPECT_TRUE(phone.Call(CreateProfile, {.UserName = "Rose"}).WasSuccessful());
 }
 
-// He has forgotten $GARDEN_SETTINGS once: then his game has played with its own service.
 // Its owner takes the wrong copy first.
 TEST_F(ServiceTest, APhoneIsKnownToALaterCopyAlsoIfAnEarlierOneHasNeverHeardOfIt) {
     TestPhone phone(*service, "one");
@@ -778,6 +777,7 @@ TEST_F(ServiceTest, APhoneIsKnownToALaterCopyAlsoIfAnEarlierOneHasNeverHeardOfIt
     }
 }
 
+// He has forgotten $GARDEN_SETTINGS once: then his game has played with its own service.
 TEST_F(ServiceTest, APhoneThatAsksAnotherServiceForAWhileComesBackAsWhoItWas) {
     const auto kept = std::make_shared<MemoryStorage>();
     TestPhone(*service, "one", kept).Call(CreateProfile, {.UserName = "Rose"});
@@ -828,11 +828,21 @@ TEST_F(ServiceTest, WhoIsDeletedStaysSoThoughTheWorldGoesBackToACopy) {
     const auto user = service->records.Get<User>(id);
     const auto progress = service->records.Get<Progress>(id);
     EXPECT_TRUE(phone.Call(UserDelete, {id}).WasSuccessful());
+    service->Travel(60);
+    phone.user = {};
+    phone.Call(CreateProfile, {.UserName = "Somebody new"});
     service->records.Save(id, user);
     service->records.Save(id, progress);
     Open();
     EXPECT_FALSE(service->records.Find<User>(id));
     EXPECT_FALSE(service->records.Find<Progress>(id));
+    EXPECT_TRUE(phone.Call(GetProfile).WasSuccessful()) << "who plays there now stays";
+    service->records.Save("one", Profile{.FirstSeen = 1});
+    Open();
+    EXPECT_TRUE(service->records.Find<Profile>("one")) << "though a clock was wrong";
+    service->records.Save("one", Device());  // he had no account yet on the copy's day
+    Open();
+    EXPECT_FALSE(service->records.Find<Profile>("one"));
 }
 
 TEST_F(ServiceTest, WhatWasNotedWhileTheClockWasAheadIsOfToday) {
@@ -929,6 +939,12 @@ TEST_F(ServiceTest, AWorldThatCantBeReadIsPutAside) {
     Files::Delete(folder + "/game-settings");
     Open();
     EXPECT_EQ(service->GameSecret(), "of his games") << "which they go on with";
+
+    site.reset();
+    service.reset();
+    Files::Write(path, noWorld);
+    Files::Write(folder + "/" + Service::inUse, "");
+    EXPECT_THROW(OpenWorld(folder), engine::DatabaseError) << "its service waits for a copy";
 }
 
 // Such as one that is locked, or for which the disk has no room: what it knows is all still there.

@@ -42,6 +42,8 @@ static WebAnswer Refused(const char* code) {
 static WebAnswer Take(Service& service, const WebQuestion& question) {
     std::map<std::string, std::string> form;
     for (auto& part : question.form) form[part.name] = part.content;
+    constexpr size_t longestPolicy = 1000;  // nobody has looked yet who has signed it
+    if (form["policy"].size() > longestPolicy) return Refused("AccessDenied");
     const auto policy = JsonSerializer::ParseText(engine::FromBase64(form["policy"]).value_or(""));
     {
         const auto lock = service.Lock();

@@ -74,8 +74,9 @@ void Audio::Open() {
     SilenceLibraries();
     device = alcOpenDevice(nullptr);
     if (!device) return LogInfo("There is no sound device");
-    constexpr std::array<ALCint, 3> withLimiter{ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};
-    context = alcCreateContext(device, withLimiter.data());
+    // Headphones get what loudspeakers do, and not the sound of some in a room.
+    constexpr std::array<ALCint, 5> plain{ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_HRTF_SOFT, ALC_FALSE, 0};
+    context = alcCreateContext(device, plain.data());
     if (!context || !alcMakeContextCurrent(context)) return Close();
     SetLoudness();
 }
@@ -206,7 +207,9 @@ void AudioSource::SetLoop(bool value) {
 
 void AudioSource::Apply() {
     if (!voice || !context) return;
-    alSourcef(voice, AL_GAIN, std::clamp(volume, 0.0f, 1.0f) * (soloist == this ? 1 : BesideSoloist()));
+    const bool isSet = stream || loop;  // again and again; the volume of others is theirs to the end
+    const float beside = soloist == this ? 1.f : isSet ? BesideSoloist() : soloist ? 0.f : 1.f;
+    alSourcef(voice, AL_GAIN, std::clamp(volume, 0.0f, 1.0f) * beside);
     alSourcef(voice, AL_PITCH, pitch);
     if (!stream) alSourcei(voice, AL_LOOPING, loop);
 }

@@ -178,17 +178,21 @@ bool StorylineProgression::IsReady(const ITaskInfo& task) const {
     });
 }
 
+// Its last task lies below all others; an older build on his other phone may have opened it before its time.
+bool StorylineProgression::CompleteChapterIfDone() {
+    if (tasks.empty() || !IsTaskCompleted(tasks.back()->ID) || !IsReady(*tasks.back())) return false;
+    const int completed = CurrentChapter();
+    StartChapter(completed + 1);
+    services.events.ChapterCompleted.Raise(StorylineId, completed);
+    return true;
+}
+
 void StorylineProgression::CompleteTask(const ITaskInfo& task, bool invokeCompleteChapter) {
     SetTaskStateCompleted(task);
     services.events.TaskCompleted.Raise(task);
     for (auto* next : GetTasks(TaskState::Inactive))
         if (!next->ParentTaskIds.empty() && IsReady(*next)) UnlockTask(*next, true);
-    // The chapter's last task lies below all others; an older build on his other phone may have opened it before its time.
-    if (invokeCompleteChapter && !tasks.empty() && IsTaskCompleted(tasks.back()->ID) && IsReady(*tasks.back())) {
-        const int completed = CurrentChapter();
-        StartChapter(completed + 1);
-        services.events.ChapterCompleted.Raise(StorylineId, completed);
-    }
+    if (invokeCompleteChapter) CompleteChapterIfDone();
     services.settings.SaveLocalSettings();
     services.events.NewTasksUnlocked.Raise();
 }
@@ -229,8 +233,11 @@ bool StorylineProgression::LockUnreleasedTasks() {
 
 bool StorylineProgression::CheckAndApplyChanges() {
     const bool activated = ActivateReadyTasks();
+    // Two phones may each have done a part of the day.
+    const bool isNextDay = StorylineId == StorylineDatabase::Main && CompleteChapterIfDone();
+    if (isNextDay) services.events.NewTasksUnlocked.Raise();
     const bool removed = services.props.TryRemoveEmptyKeys();
-    return LockUnreleasedTasks() || activated || removed;
+    return LockUnreleasedTasks() || isNextDay || activated || removed;
 }
 
 void StorylineProgression::TakeNewContent() {

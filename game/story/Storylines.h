@@ -162,6 +162,7 @@ private:
     void LoadTasks();
     void StartChapter(int chapter);
     bool IsReady(const ITaskInfo& task) const;
+    bool CompleteChapterIfDone();
     bool ActivateReadyTasks();
     bool LockUnreleasedTasks();
     float Progress(int more) const;

@@ -97,7 +97,13 @@ TEST_F(StorylinesTest, WhatANewerBuildPutsBeforeATaskThatIsDoneIsAskedForAllTheS
     EXPECT_EQ(Active(), "gate1 ");
     story.CompleteTask(Task("final1"));  // which his other phone has opened, where there is no gate
     EXPECT_EQ(story.CurrentChapter(), 1);
+    const auto before = state;
     story.CompleteTask(Task("gate1"));
+    EXPECT_EQ(story.CurrentChapter(), 2);
+
+    state = before;
+    state.TaskStates["gate1"] = TaskState::Completed;  // on the other phone
+    story.CheckAndApplyChanges();
     EXPECT_EQ(story.CurrentChapter(), 2);
 }
 

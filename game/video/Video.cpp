@@ -47,7 +47,8 @@ Routine<> VideoPlayer::Play(std::string name, Handle<PlayVideoView> view) {
     constexpr float unnoticed = 0.5f, patience = 12;  // seconds until it has come
     time = 0;
     view->curtain->color.a = 1;
-    engine::AudioSource music;
+    Reel reel;
+    engine::AudioSource music;       // of the reel
     engine::Audio::SetSolo(&music);  // nothing else is heard, and the player's switches stay as they are
     OnExit others{[] { engine::Audio::SetSolo(nullptr); }};
     view->skipButton->SetActive(false);
@@ -59,7 +60,6 @@ Routine<> VideoPlayer::Play(std::string name, Handle<PlayVideoView> view) {
             }};
     On tap{view->ScreenClicked, [&] { showSkip(view->keepsSkipButton || !view->skipButton->IsActive()); }};
 
-    Reel reel;
     Fiber fetching(Fetch(&reel, name), FiberBucket::Manual);
     for (float waited = 0; fetching.Step() && view && !isSkipped; co_await Frame{}) {
         if ((waited += engine::Clock::FrameTime()) > patience)

@@ -45,8 +45,8 @@ void QuickShop::Fill(QuickShopWidget& widget) {
     if (!item) return;
     widget.rewards->Promise(needs.inventory, BoughtItems::InInventory(item->Purchase->Rewards), true);
     const auto about = CatalogItemMetaData::Of(item->Identifier);
-    widget.GetObject().FindChild("title")->Get<ui::UILabel>()->SetText(about ? L::Get(about->Title())
-                                                                             : L::Get("Refill"));
+    if (auto* title = widget.GetObject().FindChild("title"))
+        title->Get<ui::UILabel>()->SetText(about ? L::Get(about->Title()) : L::Get("Refill"));
     if (widget.words) widget.words->SetText(about ? L::Get(about->description) : "");
     if (widget.picture && about) widget.picture->SetSprite(about->imageSpriteName);
     const Offer offer{widget.location, *item};
