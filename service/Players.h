@@ -30,8 +30,10 @@ const std::string& OwnerOf(const Asked& asked);
 Device MeetDevice(Service& service, const Asked& asked);  // the known one, or a new one
 
 // Whoever played without a user until now takes his profile along, what he has paid for, and his letters. Nothing of it
-// stays: the next one on this device is somebody else. He does so when he logs in; if there is progress of the user
-// already, only once this device has added to it: until then he may choose to stay who he is.
+// stays: the next one on this device is somebody else.
+//
+// He does so when he logs in. If the user has progress already, he may still choose to stay who he is: then he does so once
+// this device has added to that progress.
 void TakeAlong(Service& service, const Asked& asked, const std::string& user);
 
 struct User {

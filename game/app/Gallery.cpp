@@ -51,6 +51,7 @@ std::vector<std::string> SmallTexts(const views::UIView& view) {
 }
 
 int WriteGallery(const std::string& folder, const std::string& name) {
+    unsetenv("GARDEN_DATA");  // each has a folder of its own
     std::vector<pid_t> children;
     for (const char* size : {"720x1280", "720x1600", "1200x1600"}) {
         std::string program = "/proc/self/exe";

@@ -1,8 +1,9 @@
 // A player's life from 20 December on, as he meets it. Each file in game/app/life is one run of the game, named by the day on
 // which it ends ("day-08b" is the second one of his eighth day); there the game is killed, wherever it is just then. What is on
 // on a day stands in docs/calendar.md. All happens on one phone, but for files with "on-a-" in their names: what follows is
-// another phone. Whoever adds something that a player meets adds a few lines to a day, or writes a day of its own: nothing else
-// is to be done. Script.h has the language, and a run that fails says in which line, and what was on screen.
+// another phone. Whoever adds something that a player meets adds a few lines to a day, or writes a day of its own and takes
+// a "travel 1d" out of the next one. Script.h has the language, and a run that fails says in which line, and what was on
+// screen.
 //
 // Each of his days has a picture, named after it; docs/calendar.md shows them all, made by tools/life.
 //

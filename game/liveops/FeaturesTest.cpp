@@ -3,6 +3,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
+#include "game/composition/LifeCycle.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/FeatureReports.h"
@@ -182,6 +183,16 @@ TEST_F(FeaturesTest, TheNextOneIsAskedForOnceItHasBegun) {
     EXPECT_EQ(game.backend.asked.size(), asked);
     game.Seconds(5);
     EXPECT_EQ(game.backend.asked.size(), asked + 1);
+    EXPECT_TRUE(Manager().CanActivateFeature(*race));
+}
+
+TEST_F(FeaturesTest, WhoComesBackBeforeTheAnswerHearsWhatIsOnNow) {
+    auto& answer = game.backend.answers[backend::FeaturesGet.path];
+    answer = [](auto&) { return Json::Object{}; };
+    Manager().UpdateFeatureLists();
+    answer = [&](auto&) { return Json::Object{{"available", Json::Array{JsonSerializer::ToJson(Race("r1", day))}}}; };
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Frames(6);
     EXPECT_TRUE(Manager().CanActivateFeature(*race));
 }
 

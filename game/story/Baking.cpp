@@ -268,7 +268,7 @@ Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
 
 // What its name and its first line say, and its picture in the list.
 void CheckHead(const MapTask& task, const std::string& id, const std::string& file, Bundle& day, const Baker& baker) {
-    constexpr int mostStars = 10;
+    constexpr int mostStars = 10, largestPicture = 512;
     const auto tell = [&](const std::string& what) { Log::Error("Story", "{}:1: {}", file, what); };
     if (baker.effects.contains(id))
         tell(fmt::format("another task has the id '{}', by which players keep it: give this file another name", id));
@@ -279,8 +279,12 @@ void CheckHead(const MapTask& task, const std::string& id, const std::string& fi
     if (task.starsRequired > mostStars)
         tell(fmt::format("it costs {} stars, a won level for each: {} at most", task.starsRequired, mostStars));
     const std::string picture = "Story/Tasks/" + task.FileName.substr(task.FileName.find('-') + 1);
-    if (!day.Contains(picture) && !engine::Resources::ReadFile(picture, ".texture"))
+    const auto found = FindContent(TypeOf<engine::Texture>, picture, &day, OpenPacked);
+    const auto* shown = dynamic_cast<engine::Texture*>(found.Get());
+    if (!shown)
         tell(fmt::format("there is no picture '{}'", picture));
+    else if (std::max(shown->width, shown->height) > largestPicture)
+        tell(fmt::format("its picture has {} x {} pixels: {} at most", shown->width, shown->height, largestPicture));
 }
 
 std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, Baker& baker) {

@@ -414,7 +414,9 @@ TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
     EXPECT_FALSE(search) << "he finds the right place";
     const std::set<std::string> intended{"Main/1/Hedge", "Main/2/Tin",      "Main/4/Frost",
                                          "Main/5/Arbor", "Main/5/Pavilion", "Main/6/Sofa"};
-    EXPECT_EQ(outside, intended) << "only who calls from elsewhere, or shows us something";
+    EXPECT_EQ(outside, intended)
+        << "whoever else talks out of the picture needs a Zoom before his line; here stand those who call "
+           "from elsewhere, or show us something";
     EXPECT_EQ(towers, std::set<std::string>());
     EXPECT_LT(behindPortraits, lines / 10) << "only where more stand together than there is room for";
 }

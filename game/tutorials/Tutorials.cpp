@@ -380,26 +380,10 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
     darkness->RemoveAllCutoutsFromLayer("");
     Curtain curtain(views, *view, *darkness, step.hasDarkOverlay ? running->alpha : 0);
     Object& content = look->Create(&curtain.above->GetObject());
-    if (auto* usual = content.FindBelow<TutorialMessage>(Inactive::Include)) {
-        usual->target = step.target;
-        const auto* model = ModelOf(running->persistId);
-        if (usual->label) usual->label->SetText(L::Format(step.message, model && model->Name ? model->Name() : ""));
-        for (auto* hole : content.FindAllBelow<TutorialElementHighlight>(Inactive::Include)) {
-            hole->elementPathToHighlight = step.target;
-            hole->highlightShape = step.oval ? HighlightShape::Oval : HighlightShape::Square;
-        }
-        for (auto* trigger : content.FindAllBelow<TutorialCompleteStepOnElement>(Inactive::Include))
-            trigger->triggerStepCompleteViewElementPath = step.target;
-    }
+    Fill(content, step);
     views.ShowViewInstance(*curtain.above);
+    FillByProviders(content);
 
-    for (auto* element : content.FindAllBelow<ITutorialDataProviderElement>(Inactive::Include)) {
-        const auto provider = providers.find(element->GetID());
-        if (provider != providers.end())
-            provider->second(*element);
-        else
-            Log::Error("Tutorials", "Nobody provides '{}'", element->GetID());
-    }
     std::vector<Handle<TutorialElement>> elements;
     for (auto* element : content.FindAllBelow<TutorialElement>(Inactive::Include)) elements.emplace_back(element);
     const Stage stage{*view, *darkness};
@@ -410,13 +394,42 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
             if (element) element->Teardown();
     }};
     curtain.KeepOthersOff();
+    co_return co_await WaitUntilDone(&content, view, curtain.above);
+}
 
+// The usual content, which has one sentence and lights one thing.
+void Tutorials::Fill(const Object& content, const TutorialStep& step) const {
+    auto* usual = content.FindBelow<TutorialMessage>(Inactive::Include);
+    if (!usual) return;
+    usual->target = step.target;
+    const auto* model = ModelOf(running->persistId);
+    if (usual->label) usual->label->SetText(L::Format(step.message, model && model->Name ? model->Name() : ""));
+    for (auto* hole : content.FindAllBelow<TutorialElementHighlight>(Inactive::Include)) {
+        hole->elementPathToHighlight = step.target;
+        hole->highlightShape = step.oval ? HighlightShape::Oval : HighlightShape::Square;
+    }
+    for (auto* trigger : content.FindAllBelow<TutorialCompleteStepOnElement>(Inactive::Include))
+        trigger->triggerStepCompleteViewElementPath = step.target;
+}
+
+void Tutorials::FillByProviders(const Object& content) const {
+    for (auto* element : content.FindAllBelow<ITutorialDataProviderElement>(Inactive::Include)) {
+        const auto provider = providers.find(element->GetID());
+        if (provider != providers.end())
+            provider->second(*element);
+        else
+            Log::Error("Tutorials", "Nobody provides '{}'", element->GetID());
+    }
+}
+
+// False if the view has gone, or he has put the step away.
+Routine<bool> Tutorials::WaitUntilDone(const Object* content, Handle<UIView> view, Handle<UIView> above) {
     int finished = 0;
     std::vector<Handle<TutorialTrigger>> triggers;
-    for (auto* trigger : content.GetAll<TutorialTrigger>()) triggers.emplace_back(trigger);
+    for (auto* trigger : content->GetAll<TutorialTrigger>()) triggers.emplace_back(trigger);
     std::vector<Routine<>> waits;
     for (auto& trigger : triggers) waits.push_back(Count(trigger, finished));
-    const auto* how = content.Get<TutorialStepContent>();
+    const auto* how = content->Get<TutorialStepContent>();
     const bool needsAll = how && how->conditionType == TutorialStepContent::RequiredCompletedConditions::All;
     const int needed =
         needsAll ? static_cast<int>(triggers.size()) : std::min<int>(1, static_cast<int>(triggers.size()));
@@ -427,7 +440,7 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
     };
     int framesWithoutIt = 0;  // a press that closes the view counts, and is heard a frame later
     co_await FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(waits)), [&] {
-        isPutAway |= curtain.above && views.IsEscapeKeyDownAndAvailable(curtain.above->GetObject().layer);
+        isPutAway |= above && views.IsEscapeKeyDownAndAvailable(above->GetObject().layer);
         return !isPutAway && finished < needed && (isThere() || ++framesWithoutIt < 3);
     });
     if (isPutAway) putAway.insert(running->name);

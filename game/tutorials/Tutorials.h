@@ -16,8 +16,8 @@
 // The phone's back key presses nothing for the player: it puts the tutorial away until the game is started again. Who then
 // does by himself what it asked for last has learned it.
 //
-// They are looked for when a view opens or closes, and when a task of the story ends. A feature that begins to need one while
-// the map is open calls TryToRunTutorial itself, as ads/places/FilmPlaces.h does.
+// They are looked for when a view opens or closes, also between two windows of a feature, and when a task of the story
+// ends. A feature that begins to need one while the map is open calls TryToRunTutorial itself, as ads/places/FilmPlaces.h does.
 //
 // Lists scroll to what is lit, and then stand still. A step that needs more names a template of its own, made of the
 // components in Elements.h.
@@ -137,6 +137,9 @@ private:
     void CountOnceDone(const TutorialDefinition& definition);  // he has put it away at its last step
     Routine<bool> RunStep(TutorialStep step);  // false: its view has gone, or the player has put it away
     Routine<> WaitUntilViewReady(TutorialStep step);
+    void Fill(const Object& content, const TutorialStep& step) const;
+    void FillByProviders(const Object& content) const;
+    Routine<bool> WaitUntilDone(const Object* content, Handle<views::UIView> view, Handle<views::UIView> above);
     views::UIView* FindView(const std::string& name) const;  // if it is the topmost that counts
 
     views::UIViewManager& views;

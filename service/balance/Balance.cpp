@@ -334,10 +334,10 @@ private:
 
     void Season(const char* name) {
         if (!IsOn(name)) return;
-        if (season != name) season = name, seasonPoints = 0, stage = 0;
+        if (season != name) season = name, seasonPoints = 0, seasonStage = 0;
         const auto& stages = Meta(season)["rewards"].Items();
-        for (; static_cast<size_t>(stage) < stages.size(); ++stage) {
-            const Json& next = stages[static_cast<size_t>(stage)];
+        for (; static_cast<size_t>(seasonStage) < stages.size(); ++seasonStage) {
+            const Json& next = stages[static_cast<size_t>(seasonStage)];
             if (seasonPoints < next["points"].Int()) break;
             seasonPoints -= static_cast<int>(next["points"].Int());
             Give("Season", ItemsOf(next["freeRewards"]["rewardItems"]));
@@ -348,7 +348,7 @@ private:
     void Fair() {
         const int today = FairDay();
         if (today < 0) return;
-        if (today == 0) film = 0;
+        if (today == 0) filmOfAlbum = 0;
         Count(outcome.in, Good::Energy, "Time", 100);
         const auto& refills = Config("MergeBoardConfig")["MergeEnergyShopConfig"]["OffersPerShopProgress"].Items();
         for (size_t bought = 0; !refills.empty() && Happens(0.5); ++bought) {  // the last one is sold on and on
@@ -365,9 +365,9 @@ private:
             const auto& order = orders[std::min(i, orders.size() - 1)];
             Earn("Fair", order.CurrencyReward);
             Count(outcome.out, Good::Energy, "Orders", reached[i].energy - (i ? reached[i - 1].energy : 0));
-            const int before = std::exchange(film, film + order.PhotoAlbumReward);
+            const int before = std::exchange(filmOfAlbum, filmOfAlbum + order.PhotoAlbumReward);
             for (auto& step : album["stagesConfig"].Items())
-                if (step["currency"].Int() > before && step["currency"].Int() <= film)
+                if (step["currency"].Int() > before && step["currency"].Int() <= filmOfAlbum)
                     Give("Fair", ItemsOf(Json::Array({step["reward"]})));
         }
     }
@@ -401,7 +401,9 @@ private:
         medals = 0;
     double lives = 5;
     int freeAttempts = 0;  // lives without a limit last for this visit
-    int storyDays = 0, seasonPoints = 0, stage = 0, film = 0;
+    int storyDays = 0;
+    int seasonPoints = 0, seasonStage = 0;  // the next one to reach
+    int filmOfAlbum = 0;                    // at the fair
     std::map<std::string, int> wonInEvent;
     bool hasAnswered = false;
     std::string season;

@@ -381,6 +381,9 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     Author("bundles/Story_Main_01/4-Late.txt", "task \"Stay up late\"\n");
     Author("bundles/Story_Main_01/5-Party.task", "task stars=-1\n");
     Author("bundles/Story_Main_01/Tasks/6-Kite.task", "task \"Fly a kite\"\n");
+    Author("Party.svg", "<svg viewBox=\"0 0 9 9\" width=\"600\"><b t=\"red\" circle=\"5 5 3\"/></svg>");
+    Run(fmt::format("'{}' picture assets/look {}/assets/Party.svg {}Story/Tasks/Party.texture", PACKER, folder,
+                    resources));
     Author("bundles/Story_Wish_01/1a-Gold.task", "task \"Gold\" requiresNextDay=false\n");
     Author("bundles/Story_Wish_01/1b-Luck.task", "task \"Luck\"\n");
     const std::string said = PackStory();
@@ -390,6 +393,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     EXPECT_THAT(said, HasSubstr("Yard.view:8: 'New' of 'Ruin' needs an id of its own: 0 is that of 'Old'"));
     EXPECT_THAT(said, HasSubstr("Top.view:4: 'Balloon' has no look with id=0, which is shown until one is chosen"));
     EXPECT_THAT(said, HasSubstr("2-Party.task:1: it costs 22 stars, a won level for each: 10 at most"));
+    EXPECT_THAT(said, HasSubstr("2-Party.task:1: its picture has 600 x 600 pixels: 512 at most"));
     EXPECT_THAT(said, Not(HasSubstr("2-Party.task:2:")));
     EXPECT_THAT(said, HasSubstr("3_Nap.task:1: a task's file is named after its place, such as 2-Gate.task"));
     EXPECT_THAT(said, HasSubstr("4-Late.task:1: there is something of this name, but it does not end with .task"));
