@@ -186,14 +186,18 @@ TEST_F(FeaturesTest, TheNextOneIsAskedForOnceItHasBegun) {
     EXPECT_TRUE(Manager().CanActivateFeature(*race));
 }
 
-TEST_F(FeaturesTest, WhoComesBackBeforeTheAnswerHearsWhatIsOnNow) {
-    auto& answer = game.backend.answers[backend::FeaturesGet.path];
-    answer = [](auto&) { return Json::Object{}; };
+// The answer on its way may be of yesterday.
+TEST_F(FeaturesTest, WhoComesBackBeforeTheAnswerAsksAnew) {
+    const auto timesAsked = [&] {
+        return std::ranges::count(game.backend.asked, std::string(backend::FeaturesGet.path),
+                                  &backend::CloudRequest::endpoint);
+    };
+    const auto before = timesAsked();
     Manager().UpdateFeatureLists();
-    answer = [&](auto&) { return Json::Object{{"available", Json::Array{JsonSerializer::ToJson(Race("r1", day))}}}; };
+    Manager().UpdateFeatureLists();
+    EXPECT_EQ(timesAsked(), before + 1);
     game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
-    game.Frames(6);
-    EXPECT_TRUE(Manager().CanActivateFeature(*race));
+    EXPECT_EQ(timesAsked(), before + 2);
 }
 
 TEST_F(FeaturesTest, WithoutANetworkTheScheduleIsNotAskedForAgainAndAgain) {
