@@ -71,7 +71,7 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
     });
     foreground = On(life.ApplicationWillEnterForeground, [this] {
         SyncStabilizedTime();
-        UpdateFeatureLists();
+        if (!handlers.empty()) update.Start(AskForFeatures());  // what is on its way may be of yesterday
     });
     merged = On(settings.SettingsMerged, [this] {
         hasMerged = true;

@@ -1,5 +1,6 @@
 #include "engine/base/Clock.h"
 #include "engine/device/Phone.h"
+#include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
@@ -361,6 +362,17 @@ TEST_F(FeaturesTest, WhatIsOverOnTheOtherPhoneEndsHereWithItsMetadataAlsoIfTheSe
     race->EndOrBegin();
     EXPECT_EQ(heard, "-r1 ");
     EXPECT_EQ(goal, 20);
+}
+
+TEST_F(FeaturesTest, WhoComesBackAsksAnewAlsoIfAnAnswerIsOnItsWay) {
+    game.Schedule({});
+    Manager().UpdateFeatureLists();
+    const size_t asked = game.backend.asked.size();
+    engine::Application::SetHidden(true);
+    engine::Application::SetHidden(false);
+    EXPECT_GT(std::ranges::count(game.backend.asked | std::views::drop(asked), backend::FeaturesGet.path,
+                                 [](auto& one) { return one.endpoint; }),
+              0);
 }
 
 TEST_F(FeaturesTest, TheServiceHearsOnlyOfWhatItHasListed) {
