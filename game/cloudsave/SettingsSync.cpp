@@ -357,8 +357,10 @@ Routine<bool> UserSettingsCloudSynchronizer::FirstTimeDownload() {
         co_return false;  // there was nothing to meet
     }
     hasDownloadedThisSession = true;
-    // A service that has gone back to a time before he signed in knows him by another id since.
-    const bool isHe = attachedUser.empty() || attachedUser == theirs.UserId || attachedAccount == AccountHere();
+    // A service that has gone back to a time before he signed in knows him by another id since. So it does if he has deleted his
+    // account on another phone: then what is here comes to what he has begun there.
+    const bool isSameAccount = !attachedAccount.empty() && attachedAccount == AccountHere();
+    const bool isHe = attachedUser.empty() || attachedUser == theirs.UserId || isSameAccount;
     if (!isHe) co_return co_await SwitchUser(std::move(theirs));
     Merge(std::move(theirs), nullptr);
     if (HasChanges()) co_await SendChanges();  // what was only here is safe now
