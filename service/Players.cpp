@@ -4,6 +4,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Text.h"
+#include "engine/base/Threads.h"
 #include "game/backend/Appearance.h"
 #include "service/Backups.h"
 #include "service/Profiles.h"
@@ -193,8 +194,10 @@ static void DeleteUser(Service& service, const std::string& id) {
     for (auto& account : service.records.Get<User>(id).Accounts) service.records.Delete<Account>(account);
     service.records.Delete<Progress>(id);
     Letters(service.file).Delete(id, service.Folder());
-    for (auto& picture : engine::Files::List(FolderOfLetters(service.Folder()), KeyOfPictures(service, id) + "_*"))
-        engine::Files::Delete(FolderOfLetters(service.Folder()) + "/" + picture);  // also of letters that are forgotten
+    // Also pictures of letters that are forgotten: once nobody waits, since there may be many of others.
+    engine::MainThread::Post([folder = FolderOfLetters(service.Folder()), his = KeyOfPictures(service, id) + "_*"] {
+        for (auto& picture : engine::Files::List(folder, his)) engine::Files::Delete(folder + "/" + picture);
+    });
     Backups(service.file).Delete(id);
     DeleteProfile(service, id);
     service.records.Delete<User>(id);

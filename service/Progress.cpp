@@ -1,4 +1,5 @@
 #include "engine/base/Collections.h"
+#include "engine/base/Durations.h"
 #include "game/foundation/JsonDifference.h"
 #include "service/Limits.h"
 #include "service/Players.h"
@@ -11,7 +12,10 @@ using namespace backend;
 // A player who has seen all has some 100 kB. No progress is larger than what can be created in one question: a phone brings
 // its own to a service that has lost it.
 static void Keep(Service& service, const Asked& asked, const Progress& progress) {
-    const int64_t mostBytes = (service.HasRoom() ? MeasureOf(UserSettingsCreate.path).kilobytes : 256) << 10;
+    constexpr int64_t aWeek = 7 * engine::oneDay;  // thousands who are newer may be one
+    const bool isNew = asked.now - BeginningOf(service.records, asked).time < aWeek;
+    const int mostInLastRoom = isNew && service.IsNearlyFull() ? 64 : 256;
+    const int64_t mostBytes = (service.HasRoom() ? MeasureOf(UserSettingsCreate.path).kilobytes : mostInLastRoom) << 10;
     for (auto* part : {&progress.Record.PrivateSettings, &progress.Record.PublicSettings})
         CheckSize(*part, MeasureOf(UserSettingsPatch.path));
     service.records.Save(asked.user, progress);

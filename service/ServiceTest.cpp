@@ -649,6 +649,9 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
                         {.Version = version, .Set = Json::Object{{"privateSettings.a", std::string(bytes, 'x')}}});
     };
     EXPECT_TRUE(grow(1000).WasSuccessful()) << "he plays on";
+    EXPECT_FALSE(grow(70'000).WasSuccessful()) << "thousands may be as new as she is";
+    service->Travel(8 * oneDay);
+    EXPECT_TRUE(grow(70'000).WasSuccessful());
     EXPECT_FALSE(grow(300'000).WasSuccessful());
     EXPECT_FALSE(eve.Call(UserSettingsCreate).WasSuccessful());
     EXPECT_FALSE(ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip("{}"))}).WasSuccessful());

@@ -148,7 +148,7 @@ static std::vector<Message> MessagesOf(Service& service, const Asked& asked) {
 // What goes beside his words.
 static std::string Short(std::string_view text) {
     constexpr int mostCharacters = 200;
-    return engine::FirstCharacters(text, mostCharacters);
+    return PlainLine(engine::FirstCharacters(text, mostCharacters));
 }
 
 // Nothing but what he has brought here before; he may have logged in since. The service's address may change, so only the
@@ -186,7 +186,7 @@ static void Submit(Service& service, const Asked& asked, const SubmitMessageData
                               .SenderName = Short(wanted.SenderName),
                               .SenderEmail = Short(wanted.SenderEmail),
                               .Context = Short(wanted.Context.value_or("")),
-                              .Body = wanted.Body,
+                              .Body = PlainText(wanted.Body),  // signs that nobody types take six bytes each
                               .IsRead = true,
                               .FileAttachments = std::move(pictures)},
                   .Device = asked.device};

@@ -51,8 +51,8 @@ std::vector<std::string> SmallTexts(const views::UIView& view) {
 }
 
 int WriteGallery(const std::string& folder, const std::string& name) {
-    unsetenv("GARDEN_DATA");  // each has a folder of its own
     std::vector<pid_t> children;
+    unsetenv("GARDEN_DATA");  // only one game may have it, and pictures need none
     for (const char* size : {"720x1280", "720x1600", "1200x1600"}) {
         std::string program = "/proc/self/exe";
         std::array<std::string, 7> words{program, "--headless", "--size", size, "--gallery-of-this-screen",

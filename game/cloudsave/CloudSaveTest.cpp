@@ -145,6 +145,26 @@ TEST_F(CloudSaveTest, AnotherPlayerIsAskedWhoseProgressItShallBe) {
     }
 }
 
+TEST_F(CloudSaveTest, WhoSignsInAnewToAServiceThatHasForgottenHimIsNobodyElse) {
+    PhoneRun phone(*service, first, "one"), tablet(*service, second, "two");
+    for (auto* each : {&phone, &tablet}) {
+        each->LogIn();
+        each->Sync();
+    }
+    tablet.Earn(700);
+    tablet.Sync();
+    const std::string before = phone.settings.CloudCopy()->UserId;
+    service->file.Do("DELETE FROM record WHERE type IN ('User', 'Account', 'Progress')");  // it has gone back to a copy
+    for (auto* each : {&phone, &tablet, &phone}) {
+        each->LogIn();
+        each->Return();
+        each->Sync();
+        EXPECT_EQ(each->picks.asked, 0);
+    }
+    EXPECT_NE(phone.settings.CloudCopy()->UserId, before);
+    for (auto* each : {&phone, &tablet}) EXPECT_EQ(each->Coins(), 700);
+}
+
 // Else the support would send him back somebody else's garden.
 TEST_F(CloudSaveTest, NoCopyGoesToTheSupportUntilHeHasChosen) {
     PhoneRun phone(*service, first, "one");

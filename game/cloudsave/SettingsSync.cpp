@@ -136,7 +136,8 @@ UserSettingsCloudSynchronizer::UserSettingsCloudSynchronizer(
       userStore(storage, "UserSettings", "Store"),
       unanswered(settings, storage, "UserSettings", "UnansweredPatch"),
       unansweredCreation(storage, "UserSettings", "UnansweredCreation"),
-      attachedUser(userStore.Load().AttachedUserId) {
+      attachedUser(userStore.Load().AttachedUserId),
+      attachedAccount(userStore.Load().Account) {
     returned = On(life.ApplicationWillEnterForeground, [this] { hasDownloadedThisSession = false; });
     loggedIn = On(account.LoggedIn, [this] {
         if (alone.IsTerminated()) alone.Start(SynchronizeAlone());
@@ -314,8 +315,17 @@ void UserSettingsCloudSynchronizer::Merge(CloudUserSettings theirs, const CloudU
     hasMerged = true;
 }
 
+std::string UserSettingsCloudSynchronizer::AccountHere() const {
+    const auto* user = account.GetCloudUser();
+    return user ? user->AccountType + "/" + user->ExternalId : "";
+}
+
 void UserSettingsCloudSynchronizer::Attach(const std::string& userId) {
-    if (std::exchange(attachedUser, userId) != userId) userStore.Save({userId});
+    const std::string name = AccountHere();
+    const bool isKnown = attachedUser == userId && attachedAccount == name;
+    attachedUser = userId;
+    attachedAccount = name;
+    if (!isKnown) userStore.Save({userId, name});
 }
 
 static Routine<backend::Reply<backend::UserSettingsResult>> Download(backend::Backend& backend) {
@@ -347,7 +357,11 @@ Routine<bool> UserSettingsCloudSynchronizer::FirstTimeDownload() {
         co_return false;  // there was nothing to meet
     }
     hasDownloadedThisSession = true;
-    if (!attachedUser.empty() && attachedUser != theirs.UserId) co_return co_await SwitchUser(std::move(theirs));
+    // A service that has gone back to a time before he signed in knows him by another id since. So it does if he has deleted his
+    // account on another phone: then what is here comes to what he has begun there.
+    const bool isSameAccount = !attachedAccount.empty() && attachedAccount == AccountHere();
+    const bool isHe = attachedUser.empty() || attachedUser == theirs.UserId || isSameAccount;
+    if (!isHe) co_return co_await SwitchUser(std::move(theirs));
     Merge(std::move(theirs), nullptr);
     if (HasChanges()) co_await SendChanges();  // what was only here is safe now
     co_return true;

@@ -100,6 +100,7 @@ public:
 private:
     struct UserStore {
         KEY("attachedUserId") std::string AttachedUserId;  // whose progress this device has
+        KEY("account") std::string Account;                // with which he had signed in, such as "google/17"
     };
     struct UnansweredPatch {
         KEY("userId") std::string UserId;
@@ -123,6 +124,7 @@ private:
     bool HasChanges() const;
     void Merge(CloudUserSettings theirs, const CloudUserSettings* last);
     void Attach(const std::string& userId);
+    std::string AccountHere() const;
 
     backend::Backend& backend;
     persistence::UserSettings& settings;
@@ -134,7 +136,7 @@ private:
     const persistence::DeviceRecord<UserStore> userStore;
     const persistence::PlayersRecord<UnansweredPatch> unanswered;
     const persistence::DeviceRecord<backend::UserSettingsParameters> unansweredCreation;
-    std::string attachedUser;
+    std::string attachedUser, attachedAccount;
     bool isUnderWay = false, hasDownloadedThisSession = false;
     bool hasMerged = false;  // and nobody was told that it is done
     Fiber alone;             // a synchronization after a log-in

@@ -71,7 +71,7 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
     });
     foreground = On(life.ApplicationWillEnterForeground, [this] {
         SyncStabilizedTime();
-        if (!handlers.empty()) update.Start(AskForFeatures());  // an answer on its way may be of yesterday
+        if (!handlers.empty()) update.Start(AskForFeatures());  // what is on its way may be of yesterday
     });
     merged = On(settings.SettingsMerged, [this] {
         hasMerged = true;

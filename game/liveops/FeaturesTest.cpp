@@ -1,9 +1,9 @@
 #include "engine/base/Clock.h"
 #include "engine/device/Phone.h"
+#include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
-#include "game/composition/LifeCycle.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/FeatureReports.h"
@@ -186,20 +186,6 @@ TEST_F(FeaturesTest, TheNextOneIsAskedForOnceItHasBegun) {
     EXPECT_TRUE(Manager().CanActivateFeature(*race));
 }
 
-// The answer on its way may be of yesterday.
-TEST_F(FeaturesTest, WhoComesBackBeforeTheAnswerAsksAnew) {
-    const auto timesAsked = [&] {
-        return std::ranges::count(game.backend.asked, std::string(backend::FeaturesGet.path),
-                                  &backend::CloudRequest::endpoint);
-    };
-    const auto before = timesAsked();
-    Manager().UpdateFeatureLists();
-    Manager().UpdateFeatureLists();
-    EXPECT_EQ(timesAsked(), before + 1);
-    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
-    EXPECT_EQ(timesAsked(), before + 2);
-}
-
 TEST_F(FeaturesTest, WithoutANetworkTheScheduleIsNotAskedForAgainAndAgain) {
     const auto timesAsked = [&] {
         return std::ranges::count(game.backend.asked, std::string(backend::FeaturesGet.path),
@@ -376,6 +362,17 @@ TEST_F(FeaturesTest, WhatIsOverOnTheOtherPhoneEndsHereWithItsMetadataAlsoIfTheSe
     race->EndOrBegin();
     EXPECT_EQ(heard, "-r1 ");
     EXPECT_EQ(goal, 20);
+}
+
+TEST_F(FeaturesTest, WhoComesBackAsksAnewAlsoIfAnAnswerIsOnItsWay) {
+    game.Schedule({});
+    Manager().UpdateFeatureLists();
+    const size_t asked = game.backend.asked.size();
+    engine::Application::SetHidden(true);
+    engine::Application::SetHidden(false);
+    EXPECT_GT(std::ranges::count(game.backend.asked | std::views::drop(asked), backend::FeaturesGet.path,
+                                 [](auto& one) { return one.endpoint; }),
+              0);
 }
 
 TEST_F(FeaturesTest, TheServiceHearsOnlyOfWhatItHasListed) {

@@ -175,7 +175,9 @@ static std::unique_ptr<service::Service> OpenWorld(const std::string& folder) {
         return std::make_unique<service::Service>(file, accounts::Constants::SHARED_GAME_SECRET);
     } catch (const engine::DatabaseError& error) {
         if (!error.IsDamage()) throw;
-        throw std::runtime_error(fmt::format("{}. Put a copy back, or move {} away to begin anew", error.what(), file));
+        throw std::runtime_error(
+            fmt::format("{}. Put a copy back, or close each game that has it open and move {}* away to begin anew",
+                        error.what(), file));
     }
 }
 
@@ -192,7 +194,8 @@ static void Serve(const std::string& folder, int port, const std::string& addres
     service::HttpsServer server(*world, folder, port);
     if (!address.empty()) world->address = address;
     const std::string settings = std::filesystem::absolute(folder) / service::Service::gameSettings;
-    engine::Files::Write(settings, server.GameSettings());
+    if (engine::Files::Read(settings) != server.GameSettings())  // else it starts on a full disk, too
+        engine::Files::Write(settings, server.GameSettings());
     std::filesystem::permissions(settings, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
     KeepContent(*world);
     Watch watch(*world);

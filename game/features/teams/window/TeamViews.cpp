@@ -26,7 +26,7 @@ void TeamEntry::Show(const TeamAssets& assets, const TeamDTO& team, int rank) {
     Set(wordsLabel, accounts::LineToShow(team.Description, mostCharacters));
     Set(membersLabel, MembersText(team.MembersCount));
     Set(scoreLabel, L::FormatNumber(team.Score));
-    Set(helpsLabel, std::to_string(team.Helps));
+    Set(helpsLabel, L::FormatNumber(team.Helps));
     Set(levelLabel, std::to_string(team.RequiredLevel + 1));
     Set(typeLabel, L::Get(team.Type == backend::TeamType::closed ? "Closed" : "Open"));
     ShowRank(rankLabel, medal, rank);
@@ -37,7 +37,7 @@ void MemberEntry::Show(const TeamUserDTO& member, const std::string& owner, int 
     if (nameLabel) accounts::ShowName(*nameLabel, member.UserName);
     Set(seenLabel, L::Format("Last seen: {0}", SeenText(mine.SecondsSince(member.LastActiveAt))));
     Set(levelLabel, std::to_string(LevelOf(member)));
-    Set(helpsLabel, std::to_string(member.Helps));
+    Set(helpsLabel, L::FormatNumber(member.Helps));
     Set(scoreLabel, L::FormatNumber(member.Score));
     for (auto& merit : merits) merit->SetActive(!member.Id.empty());
     if (crown) crown->SetActive(!owner.empty() && member.Id == owner);
