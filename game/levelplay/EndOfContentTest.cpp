@@ -55,6 +55,9 @@ TEST_F(EndOfContentTest, AnyChoiceOfLevelsGoesOnForEver) {
 }
 
 TEST_F(EndOfContentTest, AHardLevelEndsASequence) {
+    constexpr int fromTheEnd = 5, toChooseFrom = 75;
+    Configure(fromTheEnd, toChooseFrom);
+    const int first = levels - fromTheEnd - toChooseFrom;
     int sequences = 0;
     std::vector<int> starts;
     for (int played = 0; played < 60; ++played) {
@@ -66,7 +69,8 @@ TEST_F(EndOfContentTest, AHardLevelEndsASequence) {
             starts.push_back(level.Index());
         }
         const auto& state = Selector().State();  // which events tell beside the level
-        EXPECT_EQ((state.LevelSequenceStartIndex + state.ProgressionInSequence) % levels, level.Index());
+        const int way = state.LevelSequenceStartIndex - first + state.ProgressionInSequence;
+        EXPECT_EQ(first + way % toChooseFrom, level.Index());
         const bool ends = level.Difficulty() == match3::LevelDifficulty::Hard;
         Selector().LevelWon(level);
         EXPECT_EQ(Selector().State().NeedsNewLevelSequence, ends);

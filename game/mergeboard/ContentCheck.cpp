@@ -156,6 +156,9 @@ void Faults::CheckReward(const Json& json, const ObjectiveDefinition& objective)
     if (std::min({objective.EnergyReward, objective.CurrencyReward, objective.PhotoAlbumReward}) < 0)
         Add(files.Objectives, json, "{} pays less than nothing", objective.Person);
     if (files.MayBeNewer) return;
+    if (std::max({objective.EnergyReward, objective.CurrencyReward, objective.PhotoAlbumReward}) == 0 &&
+        objective.PieceReward.empty())
+        Add(files.Objectives, json, "{} pays nothing", objective.Person);
     const auto check = [&](const char* key, int paid, int most) {
         if (paid > most) Add(files.Objectives, json, "{} pays {} '{}': {} at most", objective.Person, paid, key, most);
     };

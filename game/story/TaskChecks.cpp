@@ -173,8 +173,12 @@ struct TaskCheck {
 
     // Else the task would stand still.
     void CheckEnds() const {
+        constexpr float longestWait = 20;
+        if (task.GetActions().empty()) Tell(1, "nothing happens in it");
         for (auto* sent : task.GetActionsOfType<MapActionMove>())
             if (sent->speedMultiplier <= 0) Tell(*sent, "speed={}: he never gets there", sent->speedMultiplier);
+        for (auto* wait : task.GetActionsOfType<MapActionWait>())
+            if (wait->Delay > longestWait) Tell(*wait, "nobody waits for {} seconds", wait->Delay);
         bool isBlack = false;
         for (auto* action : task.GetActions()) {
             auto* fade = dynamic_cast<const MapActionFade*>(action);

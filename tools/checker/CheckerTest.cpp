@@ -102,7 +102,9 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
            "{\"class\": \"TutorialsDatabase\", \"tutorialDefinitions\": [{\"steps\": [\n"
            "{\"viewName\": \"Shop\", \"target\": \"row(Clone)/buy(Clone)\", \"message\": \"Buy\"},\n"
            "{\"viewName\": \"Shpo\", \"target\": \"row/byu\", \"message\": \"Buy it!\"}]}]}");
+    for (auto* name : {"101", "102"}) Author(fmt::format("resources/Levels/{}.json", name), R"({"board": ["."]})");
     const std::string said = Pack();
+    EXPECT_THAT(said, HasSubstr("Levels/102.json:1: it plays like Levels/101.json: one of them is a copy"));
     EXPECT_THAT(said, Not(HasSubstr("TutorialsDatabase.json:2:")));
     EXPECT_THAT(said, HasSubstr("TutorialsDatabase.json:3: there is no view 'Shpo'"));
     EXPECT_THAT(said, HasSubstr("TutorialsDatabase.json:3: nothing in any view is called 'byu'"));
@@ -165,6 +167,9 @@ TEST_F(CheckerTest, NamesWhatPhonesCouldNotReadOfAnEvent) {
     struct Case {
         const char *event, *said;  // null: nothing
     };
+    std::string withoutDays;  // of the story, however many there are
+    for (auto& file : Files::List("assets/resources/Schedule/schedule.list", "Day*.json"))
+        if (file != "DaySix.json") withoutDays += fmt::format(", \"{}\": null", file.substr(0, file.find('.')));
     for (auto& [event, said] : std::vector<Case>{
              {R"("type": "collection-league", "end": "5d", "meta": {"GroupGoals":
                  "many"})",
@@ -191,9 +196,11 @@ TEST_F(CheckerTest, NamesWhatPhonesCouldNotReadOfAnEvent) {
               "World.json:2: 'end' stands here for the second time"},
              {R"("type": "battle-royale", "end": "5d"}, "New": {"type": "battle-royale", "end": "6d")",
               "'New' stands here for the second time"},
-             {R"("type": "vistel-release", "start": "40d", "end": "3650d")",
+             {R"("type": "vistel-release", "start": "40d", "end": "3650d"},
+                 "DaySix": {"type": "vistel-release", "start": "30d", "end": "3650d")",
               "New doesn't open while DaySix is on: let that one end when it begins"},
-             {R"("type": "vistel-release", "start": "2099-01-01", "end": "2100-01-01")",
+             {R"("type": "vistel-release", "start": "2099-01-01", "end": "2100-01-01"},
+                 "DaySix": {"type": "vistel-release", "start": "30d", "end": "3650d")",
               "New doesn't open while DaySix"},
              {R"("type": "vistel-release", "start": "40d", "end": "3650d"},
                  "DaySix": {"type": "vistel-release", "start": "30d", "end": "40d")",
@@ -202,7 +209,7 @@ TEST_F(CheckerTest, NamesWhatPhonesCouldNotReadOfAnEvent) {
                  "DaySix": {"type": "vistel-release", "start": "30d", "end": "40d")",
               "World.json:1: New begins some time after DaySix, whose day is shut meanwhile: let that one end when it"},
          }) {
-        Author("World.json", fmt::format("{{\"New\": {{{}}}}}", event));
+        Author("World.json", fmt::format("{{\"New\": {{{}}}{}}}", event, withoutDays));
         const std::string all = Run(fmt::format("'{}' {}/assets/World.json", CHECKER, folder));
         if (said) {
             EXPECT_THAT(all, HasSubstr(said)) << event;
@@ -348,6 +355,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
         {"PostProcessingProfile profile=Drem", "there is no 'VistelMap/Profiles/Drem' in assets/resources"},
         {"PostProcessingProfile ends", ""},
         {"Message message=\"The {Boat} and the {Boot}\"", "NameablesDatabase has no 'Boot', but: Boat"},
+        {"Wait seconds=300", "nobody waits for 300 seconds"},
         {"PlayAnimation who=Mill plays=Turn dontWait", ""},
         {"PlayAnimation who=Mill plays=Turn", "'Turn' never ends: add dontWait"},
         {"Stay who=Ann dontWait", ""},
@@ -384,7 +392,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     Author("Party.svg", "<svg viewBox=\"0 0 9 9\" width=\"600\"><b t=\"red\" circle=\"5 5 3\"/></svg>");
     Run(fmt::format("'{}' picture assets/look {}/assets/Party.svg {}Story/Tasks/Party.texture", PACKER, folder,
                     resources));
-    Author("bundles/Story_Wish_01/1a-Gold.task", "task \"Gold\" requiresNextDay=false\n");
+    Author("bundles/Story_Wish_01/1a-Gold.task", "task \"Gold\" requiresNextDay=false\nWait\n");
     Author("bundles/Story_Wish_01/1b-Luck.task", "task \"Luck\"\n");
     const std::string said = PackStory();
     EXPECT_THAT(said,
@@ -395,6 +403,7 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     EXPECT_THAT(said, HasSubstr("2-Party.task:1: it costs 22 stars, a won level for each: 10 at most"));
     EXPECT_THAT(said, HasSubstr("2-Party.task:1: its picture has 600 x 600 pixels: 512 at most"));
     EXPECT_THAT(said, Not(HasSubstr("2-Party.task:2:")));
+    EXPECT_THAT(said, HasSubstr("5-Party.task:1: nothing happens in it"));
     EXPECT_THAT(said, HasSubstr("3_Nap.task:1: a task's file is named after its place, such as 2-Gate.task"));
     EXPECT_THAT(said, HasSubstr("4-Late.task:1: there is something of this name, but it does not end with .task"));
     EXPECT_THAT(said, HasSubstr("Story_Main_01/Tasks/6-Kite.task:1: a task lies in no folder of the day"));

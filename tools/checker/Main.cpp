@@ -14,6 +14,7 @@
 #include "engine/scene/Template.h"
 #include "engine/skeleton/Skeleton.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Mistakes.h"
 #include "game/foundation/Translations.h"
 #include "game/levelplay/Characters.h"
 #include "game/map/Baking.h"
@@ -29,6 +30,8 @@ using namespace engine;
 namespace fs = std::filesystem;
 
 namespace {
+
+const std::string manifest = "ExternalAssets_StoryContent_ContentManifest";
 
 // A joined file's line is that of one of its entries, which lie one below the other in it.
 std::string PlaceInList(const fs::path& list, int line) {
@@ -50,9 +53,11 @@ std::string PlaceInList(const fs::path& list, int line) {
 }
 
 // "Can't read 'A.json': A.json:12: why" becomes "assets/resources/A.json:12: why".
-std::string WithSourcePlace(std::string text, const fs::path& source) {
+std::string WithSourcePlace(std::string text, fs::path source) {
     if (const size_t start = text.find("': "); text.starts_with("Can't read '") && start != text.npos)
         text = text.substr(start + 3);
+    const std::string file = text.substr(0, text.find(':'));
+    if (!fs::exists(source / file) && fs::exists(source / manifest / file)) source /= manifest;
     for (auto* kind : {".view:", ".figure:", ".skeleton:", ".task:"})
         if (text.find(kind) < text.find(' ')) return (source / text).string();
     const size_t end = text.find(".json:");
@@ -70,6 +75,8 @@ void Check(std::string_view path, const std::optional<std::string>& text,
     checker::CheckSigns(std::string(path) + ".json", *text);
     try {
         const Json json = Json::Parse(*text, std::string(path) + ".json");
+        foundation::FindDoubles(
+            json, [&](const std::string& what, const Json& at) { LogError("{}.json:{}: {}", path, at.Line(), what); });
         if (json.Has("class")) {
             if (Type::FindByName(json["class"].Text(), "Asset")) return load(TypeOf<DataAsset>, path);
             LogWarning("{}.json:{}: there is no class '{}'", path, json["class"].Line(), json["class"].Text());
@@ -105,14 +112,18 @@ void CheckLevels() {
         std::vector<std::string> characters;
         if (const auto known = Resources::Load<levelplay::RpgCharacterDatabase>("Rpg/CharacterDatabase"))
             for (auto& character : known->characters) characters.push_back(character.id);
+        std::map<std::string, std::string> known;  // by what is played
         for (auto& path : Resources::List("Levels")) {
             const auto tell = [&](const std::string& fault) { LogError("{}.json:1: {}", path, fault); };
             if (!Resources::ReadFile(path, ".json"))
                 tell("there is something of this name, but it does not end with .json");
             if (const auto fault = match3::Level::CheckName(fs::path(path).filename().string()); !fault.empty())
                 tell(fault);
-            if (const auto level = Resources::Load<match3::Level>(path))
-                for (auto& fault : match3::CheckByPlaying(*level, pieces, characters)) tell(fault);
+            const auto level = Resources::Load<match3::Level>(path);
+            if (!level) continue;
+            for (auto& fault : match3::CheckByPlaying(*level, pieces, characters)) tell(fault);
+            const auto [first, isNew] = known.emplace(level->contentHash, path);
+            if (!isNew) tell(fmt::format("it plays like {}.json: one of them is a copy", first->second));
         }
     } catch (const JsonError& error) {
         LogError("{}", error.what());
@@ -143,7 +154,6 @@ struct GameLog : foundation::ITransport {
 };
 
 // The manifest's bundle has been packed from its folder; now it gets what others wrote, and what is known only now.
-const std::string manifest = "ExternalAssets_StoryContent_ContentManifest";
 bool WriteManifest(const std::string& packed) {
     const std::string folder = packed + "/../bundles/" + manifest;
     if (!fs::is_directory(folder)) return false;
