@@ -7,6 +7,7 @@
 #include "engine/scene/Object.h"
 #include "game/content/ContentManifest.h"
 #include "game/content/ListedBundles.h"
+#include "game/foundation/Logging.h"
 #include "game/foundation/Translations.h"
 #include "game/mergeboard/Content.h"
 #include "game/platform/SystemInfo.h"
@@ -100,6 +101,30 @@ static Entries Manifest() {
     return entries;
 }
 
+static std::set<std::string> TasksIn(std::string_view database) {
+    std::set<std::string> ids;
+    const Json json = Json::Parse(database);
+    for (auto& task : json["tasks"].Items()) ids.insert(task["ID"].Text());
+    return ids;
+}
+
+// Players keep what they have done by the ids of the tasks.
+static void TellOfLostTasks(const std::string& formerManifest, const Entries& manifest) {
+    const std::string database = "TaskInfoDatabase";
+    const auto former = Files::Exists(formerManifest) ? Bundle::Open(formerManifest) : nullptr;
+    const auto before = former ? former->ReadFile(database, ".json") : std::nullopt;
+    const auto now = std::ranges::find(manifest, database + ".json", &Entries::value_type::first);
+    if (!before || now == manifest.end()) return;
+    const auto there = TasksIn(now->second);
+    for (auto& id : TasksIn(*before))
+        if (!there.contains(id))
+            Log::Warning(
+                "Publish",
+                "The task {0} is gone. If its file has a new name, whoever has done it pays for it anew: write "
+                "id={0} into its first line, and publish again",
+                id);
+}
+
 void KeepContent(const std::string& folder) {
     for (auto& bundle : Content())
         if (const std::string place = folder + "/content/" + bundle.Filename; !Files::Exists(place))
@@ -123,7 +148,12 @@ void Publish(const std::string& folder) {
     list(content::LocalizationClientSystem::Bundle, Texts());
     list("Main", Levels(), fmt::format("_levels_{}_", published.Version));  // by this number games tell which they have
     list(MergeFiles::Bundle, MergeBoard());
-    list(BundleLocator::DownloadedBundle, Manifest());
+    const Entries manifest = Manifest();
+    if (const auto former = Files::Read(content + PublishedContent::file))
+        if (const auto known = JsonSerializer::Decode<PublishedContent>(*former))
+            if (const auto file = known->Bundles.find(BundleLocator::DownloadedBundle); file != known->Bundles.end())
+                TellOfLostTasks(content + file->second, manifest);
+    list(BundleLocator::DownloadedBundle, manifest);
     // The last step: from now on games hear of it.
     Files::Write(content + PublishedContent::file, JsonSerializer::Encode(published));
 }

@@ -407,7 +407,9 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
     const std::string build = folder + "/build";
     auto publish = [&](const std::string& pond) {
         engine::PackBundle(build + "/bundles/Pond.assetbundle", {{"Pond.txt", pond}});
-        engine::PackBundle(build + "/bundles/" + content::BundleLocator::EmbeddedBundle, {{"Tasks.txt", "Mend it"}});
+        engine::PackBundle(build + "/bundles/" + content::BundleLocator::EmbeddedBundle,
+                           {{"Tasks.txt", "Mend it"},
+                            {"TaskInfoDatabase.json", fmt::format(R"({{"tasks": [{{"ID": "Main/1/{}"}}]}})", pond)}});
         const std::string file =
             fmt::format("Pond.{}.assetbundle",
                         engine::ToHex(engine::Sha256(*Files::Read(build + "/bundles/Pond.assetbundle"))).substr(0, 16));
@@ -438,7 +440,9 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
         fmt::format("Main_levels_{}_", platform::SystemInfo::GetVersionCode())));
     const std::string half = folder + "/content/Main.new";
     for (const char* end : {"", ".x7Ffa2"}) Files::Write(half + end, "of one that was killed");
+    foundation::LogLines log;
     const std::string second = publish("large");
+    EXPECT_TRUE(log.Text().contains("The task Main/1/small is gone")) << log.Text();
     EXPECT_TRUE(Files::List(folder + "/content", "*.new*").empty());
     const auto after = phone.Call(AssetBundlesGet).result;
     EXPECT_EQ(after.AssetBundles->at("LocalizedTranslations").URL,

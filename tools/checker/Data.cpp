@@ -160,6 +160,22 @@ std::optional<Json> MetaAt(int64_t now, const std::string& name, const Json& ent
     return std::nullopt;
 }
 
+// While a day of a story that doesn't exist is open, nobody gets on in the one that does.
+void CheckOpenedDays(const Json& days, const MistakeFound& tell) {
+    static const auto stories = [] {
+        std::set<std::string> found;
+        for (auto& file : Files::List(Files::AssetFolder() + "/bundles", "Story_*_01.assetbundle"))
+            found.insert(file.substr(strlen("Story_"), file.rfind('_') - strlen("Story_")));
+        return found;
+    }();
+    for (auto& day : days.Items()) {
+        const Json &story = day["StoryId"], &number = day["MaxAvailableChapter"];
+        if (!stories.empty() && !stories.contains(story.Text()))
+            tell(fmt::format("there is no story '{}', but: {}", story.Text(), fmt::join(stories, ", ")), story);
+        if (number.Int(1) < 1) tell(fmt::format("no day has the number {}", number.Int()), number);
+    }
+}
+
 // False if it can't come at all.
 bool CheckEvent(const std::string& name, const Json& entry, const MistakeFound& tell) {
     static const auto records = [] {
@@ -171,6 +187,7 @@ bool CheckEvent(const std::string& name, const Json& entry, const MistakeFound& 
     FindMistakes(TypeOf<service::ScheduledFeature>, entry, tell);
     FindMissingPictures(entry, tell);
     FindMissingProducts(entry, tell);
+    CheckOpenedDays(entry["meta"]["MaxChapterForStories"], tell);
     bool canCome = true;
     Json meta = entry["meta"];
     try {
