@@ -8,6 +8,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
+#include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "engine/base/Text.h"
 #include "game/backend/Signature.h"
@@ -36,18 +37,29 @@ static std::string ThisStart() {
 
 static std::string InLog(double time) { return engine::DateTime::FromUnix(time).Format("yyyy-MM-dd HH:mm"); }
 
+static double NumberOf(Database& file, std::string_view fact) {
+    double value = 0;
+    file.Each("SELECT value FROM fact WHERE name = ?", [&](const engine::Row& row) { value = row.Number(0); }, fact);
+    return value;
+}
+
+static bool HasBeenOnSince(Database& file) {
+    return file.Find("SELECT value FROM fact WHERE name = 'start'") == ThisStart() &&
+           NumberOf(file, "started") + engine::Clock::Uptime() >= NumberOf(file, "time");
+}
+
+double WorldClock::DaysOfRest(Database& file) {
+    file.Do("CREATE TABLE IF NOT EXISTS fact (name TEXT PRIMARY KEY, value)");
+    const double told = NumberOf(file, "time"), utc = static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000;
+    return told == 0 || HasBeenOnSince(file) ? 0 : (utc + NumberOf(file, "travelled") - told) / engine::oneDay;
+}
+
 WorldClock::WorldClock(Database& file) : file(file) {
     file.Do("CREATE TABLE IF NOT EXISTS fact (name TEXT PRIMARY KEY, value)");
-    auto fact = [&](std::string_view name) {
-        double value = 0;
-        file.Each(
-            "SELECT value FROM fact WHERE name = ?", [&](const engine::Row& row) { value = row.Number(0); }, name);
-        return value;
-    };
-    travelled = fact("travelled");
-    started = fact("started");
-    const double uptime = engine::Clock::Uptime(), told = fact("time");
-    if (file.Find("SELECT value FROM fact WHERE name = 'start'") == ThisStart() && started + uptime >= told) return;
+    travelled = NumberOf(file, "travelled");
+    started = NumberOf(file, "started");
+    const double uptime = engine::Clock::Uptime(), told = NumberOf(file, "time");
+    if (HasBeenOnSince(file)) return;
 
     constexpr double littleAhead = 3600;
     constexpr double release = 1'772'323'200;  // 1 March 2026: a clock that says less has lost its battery

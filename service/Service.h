@@ -62,6 +62,8 @@ enum class IfLost {
 class WorldClock {
 public:
     explicit WorldClock(engine::Database& file);
+    // How long nobody has asked this world anything, by the clock with which the machine has begun; 0 if it has been on since.
+    static double DaysOfRest(engine::Database& file);
     double Now() const;  // seconds since 1970
     void Travel(double seconds);
     double Travelled() const { return travelled; }

@@ -229,7 +229,8 @@ int Bundle::UnloadUnusedOfAll() {
 }
 
 void PackBundle(const std::string& file, const std::vector<std::pair<std::string, std::string>>& entries) {
-    Files::Write(file, "");
+    Files::Write(file, "");  // makes the folder
+    Files::Delete(file);     // else it would stay for its owner alone
     zip_t* zip = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
     for (auto& [name, text] : entries) {
         const auto place =

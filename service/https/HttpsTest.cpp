@@ -195,6 +195,22 @@ TEST_F(GardenServiceTest, NoNewWorldTakesThePlaceOfADamagedOne) {
     EXPECT_EQ(engine::Files::Read(folder + "/world/world.db"), noWorld);
 }
 
+TEST_F(GardenServiceTest, AWrongClockTakesNoDaysFromPlayers) {
+    const auto start = [&] {
+        return InShell(R"(
+            $SERVICE ./world 0 >log 2>&1 & service=$!
+            for i in $(seq 200); do grep -qE 'listens|rested' log && break; sleep 0.1; done
+            kill -TERM $service; wait $service; cat log)");
+    };
+    const auto change = [&](const char* what) { engine::Database(folder + "/world/world.db").Do(what); };
+    EXPECT_TRUE(start().contains("listens"));
+    change("UPDATE fact SET value = value - 400 * 86400 WHERE name = 'time'");
+    change("DELETE FROM fact WHERE name = 'start'");
+    EXPECT_TRUE(start().contains("has rested for 400 days"));
+    change("DELETE FROM fact WHERE name = 'time'");  // as it says
+    EXPECT_TRUE(start().contains("listens"));
+}
+
 TEST_F(GardenServiceTest, SaysWhatIsWrongAndEndsOnceHoweverOftenItIsTold) {
     engine::Files::Write(folder + "/world/sign-in.json", R"({"google": {"issuer": "https://provider", "keys": []}})");
     const std::string said = InShell(R"(

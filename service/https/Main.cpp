@@ -101,14 +101,21 @@ public:
         }
         worldIsAhead = world.Now() - MachineTime();
         world.CompareClocks();
+        KeepTime();
         const int64_t written = engine::Files::WrittenAt(world.Folder() + "/sign-in.json");
         if (std::exchange(keysWritten, written) != written) CheckSignIn(world.Folder());
         LookAtDisk();
     }
 
 private:
+    // Also if nobody plays: else a machine that starts anew would seem to have rested.
+    void KeepTime() {
+        if (world.Now() < keepsTime) return;
+        keepsTime = world.Now() + tenMinutes;
+        const auto lock = world.Lock();
+        world.clock.Keep();
+    }
     void LookAtDisk() {
-        constexpr double tenMinutes = 600;
         if (world.HasRoomForEvents()) {  // for a moment, perhaps
             tellsOfDisk = std::min(tellsOfDisk, world.Now() + tenMinutes);
         } else if (world.Now() >= tellsOfDisk) {
@@ -121,6 +128,8 @@ private:
     service::Service& world;
     int64_t keysWritten = 0;
     double tellsOfDisk = 0;  // again
+    double keepsTime = 0;
+    static constexpr double tenMinutes = 600;
 };
 
 }  // namespace
@@ -168,10 +177,23 @@ static void CheckSecret(const std::string& folder) {
             "{} has another SHARED_GAME_SECRET than the build settings. Start it without GARDEN_SETTINGS", file));
 }
 
+// For most who play there, days that a wrong clock has jumped over would be gone: presents, contests, what they have paid for.
+static void CheckClock(const std::string& world) {
+    engine::Database file(world);
+    constexpr double aWeek = 7;
+    const double days = service::WorldClock::DaysOfRest(file);
+    if (days > aWeek)
+        throw std::runtime_error(
+            fmt::format("The machine's clock says that {0} has rested for {1:.0f} days. If it is right: sqlite3 {0} "
+                        "\"DELETE FROM fact WHERE name = 'time'\"",
+                        world, days));
+}
+
 // A new one would take their places from all who play here, while a copy may be at hand.
 static std::unique_ptr<service::Service> OpenWorld(const std::string& folder) {
     const std::string file = folder + "/world.db";
     try {
+        CheckClock(file);
         return std::make_unique<service::Service>(file, accounts::Constants::SHARED_GAME_SECRET);
     } catch (const engine::DatabaseError& error) {
         if (!error.IsDamage()) throw;
