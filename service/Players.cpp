@@ -213,7 +213,7 @@ static std::string FileOfDeleted(const Service& service) { return service.Folder
 void DeleteUsersAgain(Service& service) {
     std::istringstream lines(engine::Files::Read(FileOfDeleted(service)).value_or(""));
     int64_t time = 0;
-    for (std::string id, phone; lines >> time >> id && std::getline(lines >> std::ws, phone);) {
+    for (std::string id, phone; lines >> time >> id && lines.get() == ' ' && std::getline(lines, phone);) {
         if (service.records.Find<User>(id)) DeleteUser(service, id);
         const auto guest = service.records.Find<Profile>(phone);
         if (guest && guest->FirstSeen < time && service.records.Get<Device>(phone).LatestUser.empty())
