@@ -188,7 +188,8 @@ template <class Result> Result Contests::Describe(const Entry& entry, int64_t no
 // these could make a thousand others old.
 static int DayOfNewcomer(const Records& records, const Asked& asked) {
     constexpr int64_t aWeek = 7;
-    const int64_t days = (asked.now - records.Get<Profile>(PlaceOfProfile(records, asked)).FirstSeen) / engine::oneDay;
+    const int64_t began = records.Get<Profile>(PlaceOfProfile(records, asked)).FirstSeen;
+    const int64_t days = asked.now / engine::oneDay - began / engine::oneDay;
     return days < aWeek ? static_cast<int>(days) + 1 : 0;
 }
 

@@ -87,7 +87,11 @@ void TakeAlong(Service& service, const Asked& asked, const std::string& user) {
         known.Player = user;
         records.Save(device, known);
     }
-    if (auto own = records.Find<Profile>(device); own && !records.Find<Profile>(user)) {
+    // Of two the account's stays, which his newer phone may have made by itself; but not in place of his team.
+    const auto isInTeam = [&](const auto& one) { return one && service.teams->TeamOf(one->Record.Id); };
+    auto own = records.Find<Profile>(device);
+    if (isInTeam(own) && !isInTeam(records.Find<Profile>(user))) DeleteProfile(service, user);
+    if (own && !records.Find<Profile>(user)) {
         own->Record.UserId = user;
         SaveProfile(records, user, *own);
         records.Delete<Profile>(device);
@@ -209,7 +213,7 @@ static std::string FileOfDeleted(const Service& service) { return service.Folder
 void DeleteUsersAgain(Service& service) {
     std::istringstream lines(engine::Files::Read(FileOfDeleted(service)).value_or(""));
     int64_t time = 0;
-    for (std::string id, phone; lines >> time >> id && std::getline(lines >> std::ws, phone);) {
+    for (std::string id, phone; lines >> time >> id && lines.get() == ' ' && std::getline(lines, phone);) {
         if (service.records.Find<User>(id)) DeleteUser(service, id);
         const auto guest = service.records.Find<Profile>(phone);
         if (guest && guest->FirstSeen < time && service.records.Get<Device>(phone).LatestUser.empty())
@@ -249,6 +253,7 @@ static void AddProfiles(Service& service) {
     auto change = [&](Asked& asked, const CreateOrUpdateProfileParameters& wanted, Profile profile) {
         constexpr int longestName = 24;
         constexpr size_t mostPublicData = 600;  // an honest one has 100, and it comes with each of his words to others
+        constexpr size_t mostOfAvatar = 2000;   // addresses of pictures may be long
         ProfileDTO& record = profile.Record;
         const std::string name = engine::FirstCharacters(wanted.UserName, longestName);
         const bool mayBeCalledSo =
@@ -257,7 +262,7 @@ static void AddProfiles(Service& service) {
         if (wanted.Avatar && wanted.Avatar->Value.contains(':') && !IsPictureOfGoogle(wanted.Avatar->Value))
             throw Refusal(ReturnCode::ValidationError, "Nobody would look at a picture from there");
         if (wanted.PublicData.Write().size() > mostPublicData ||
-            (wanted.Avatar && JsonSerializer::ToJson(*wanted.Avatar).Write().size() > mostPublicData))
+            (wanted.Avatar && JsonSerializer::ToJson(*wanted.Avatar).Write().size() > mostOfAvatar))
             throw Refusal(ReturnCode::ValidationError, "This is more than others need to know of him");
         if (record.Id.empty()) {
             record.Id = service.NewId();

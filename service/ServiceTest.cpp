@@ -847,8 +847,12 @@ TEST_F(ServiceTest, WhoIsDeletedStaysSoThoughTheWorldGoesBackToACopy) {
     service->records.Save("one", Profile{.FirstSeen = 1});
     Open();
     EXPECT_TRUE(service->records.Find<Profile>("one")) << "though a clock was wrong";
+    // Nor does anybody delete another one by a phone that is nearly called so.
+    Files::Append(folder + "/deleted-users", "2000000000 eve  bob\n");
+    service->records.Save("bob", Profile{.FirstSeen = 1});
     service->records.Save("one", Device());  // he had no account yet on the copy's day
     Open();
+    EXPECT_TRUE(service->records.Find<Profile>("bob"));
     EXPECT_FALSE(service->records.Find<Profile>("one"));
 }
 

@@ -28,7 +28,10 @@ TeamLife::TeamLife(Teams& teams) : teams(teams), talk(PackagedFiles("Talk/talk")
         "CREATE TABLE IF NOT EXISTS deed (id INTEGER PRIMARY KEY AUTOINCREMENT, team TEXT, time INTEGER, "
         "what TEXT, who TEXT, about TEXT)");
     teams.file.Do("CREATE INDEX IF NOT EXISTS deedTeam ON deed (team, time)");
-    if (!teams.file.Find("SELECT id FROM team LIMIT 1")) Fill();
+    if (teams.file.Find("SELECT id FROM team LIMIT 1")) return;
+    engine::Database::Transaction whole(teams.file);
+    Fill(0, teamsAtFirst);
+    whole.Commit();
 }
 
 // ---- A world with people in it ----
@@ -59,18 +62,27 @@ const std::vector<Json>& TeamLife::LinesFor(const Json& topic, const std::string
     return own.empty() ? topic["EN"].Items() : own;
 }
 
-void TeamLife::Fill() {
+void TeamLife::FillOneMore() {
+    const int made = std::stoi(
+        teams.file.Find("SELECT value FROM fact WHERE name = 'teams'").value_or(std::to_string(teamsAtFirst)));
+    teams.file.Do("INSERT OR REPLACE INTO fact VALUES ('teams', ?)", made + 1);
+    Fill(made, made + 1);
+}
+
+void TeamLife::Fill(int first, int end) {
     const Json& names = talk["Teams"];
     if (names["EN"].Items().empty()) return;  // a service that comes without the game's content
     const int64_t now = static_cast<int64_t>(teams.service.clock.Now());
-    engine::Database::Transaction whole(teams.file);
     std::map<std::string, size_t> taken;  // of the names in each language
-    for (int number = 0; number < teamsAtFirst; ++number) {
+    for (int number = 0; number < end; ++number) {
         const uint32_t draw = NoiseRNG::Value(1, static_cast<uint32_t>(number));
         const std::string country = OtherPlayer(static_cast<uint32_t>(number) * othersOfTeam).Country();
         std::string language = LanguageOf(country);
         if (taken[language] >= names[language].Items().size()) language = "EN";
-        const Json& name = names[language].Items()[taken[language]++ % names[language].Items().size()];
+        const size_t place = taken[language]++, known = names[language].Items().size();
+        if (number < first) continue;
+        const Json& name = names[language].Items()[place % known];
+        const std::string again = place < known ? "" : fmt::format(" {}", place / known + 1);
         const bool isClosed = draw % 5 == 0;
         int level = draw % 3 == 0 ? static_cast<int>(draw / 7 % 4) * NumberOfLevels() / 5 : 0;
         auto members = OthersFrom(number, level, now);
@@ -80,7 +92,7 @@ void TeamLife::Fill() {
         }
         members.resize(std::min<size_t>(members.size(), 18 + draw / 400 % 11));
         const std::string team = teams.Found(members[0],
-                                             {.Name = name["name"].Text(),
+                                             {.Name = name["name"].Text() + again,
                                               .Description = name["words"].Text(),
                                               .Type = isClosed ? "closed" : "open",
                                               .Banner = name["banner"].Text(),
@@ -91,7 +103,6 @@ void TeamLife::Fill() {
                           now - 90 * oneDay + static_cast<int64_t>(i));
         teams.file.Do("DELETE FROM message WHERE team = ?", team);
     }
-    whole.Commit();
 }
 
 std::vector<std::string> TeamLife::OthersOf(const std::string& team) const {

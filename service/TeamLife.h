@@ -31,6 +31,7 @@ public:
     void Founded(const std::string& team, int64_t now);
     void Invite(const backend::ProfileDTO& profile, int64_t now);  // whoever is in no team, now and then
 
+    void FillOneMore();
     // Of all languages that a topic has, the country's own, or else English.
     static const std::vector<Json>& LinesFor(const Json& topic, const std::string& country);
 
@@ -39,7 +40,7 @@ private:
         int64_t id, time;
         std::string what, who, about;
     };
-    void Fill();
+    void Fill(int first, int end);  // with these teams, by their number
     void Plan(const std::string& team, int64_t time, std::string_view what, std::string_view who,
               std::string_view about);
     void PlanForSome(const std::string& team, std::string_view what, const std::string& about, int64_t now, int pause);

@@ -194,6 +194,7 @@ std::string Teams::Found(const std::string& owner, const TeamSettingsDTO& settin
             settings.Description, settings.Banner, settings.Type == "closed", settings.RequiredLevel, owner, country,
             now);
     Enter(id, owner, now);
+    changed.insert(id);
     return id;
 }
 
@@ -548,7 +549,9 @@ void Teams::AddJoinRequests() {
         const std::string me = OwnProfile(service, asked).Id;
         const auto team = TeamOf(me);
         if (!team || team->owner != me) return result;
-        for (auto& request : RequestsTo(team->id))
+        auto requests = RequestsTo(team->id);
+        std::ranges::stable_partition(requests, [](auto& one) { return !OtherPlayer::OfProfile(one.profile); });
+        for (auto& request : requests)
             result.JoinRequests.push_back({request.id, TimeText(static_cast<double>(request.time)),
                                            FindProfile(service.records, request.profile, asked.now)});
         return result;
@@ -659,9 +662,33 @@ void Teams::AddInboxCount() {
 // What a phone's keyboard adds to a word doesn't count: a capital letter, in whichever alphabet, or a blank after it.
 // Turkish has two letters i, and only one of them has a dot as a capital: all four are the same here.
 static std::u16string AsSearched(std::string_view name) {
-    auto letters = engine::ToUtf16(foundation::Trim(name));
-    for (char16_t& letter : letters) letter = letter == u'ı' ? u'i' : engine::ToLower(PlainSign(letter));
+    constexpr std::u16string_view written = u"´`–", plain = u"''-";
+    std::u16string letters;
+    for (const char16_t sign : engine::ToUtf16(foundation::Trim(name))) {
+        const size_t at = written.find(sign);
+        const char16_t letter = at == written.npos ? PlainSign(sign) : plain[at];
+        if (letter == ' ' && letters.ends_with(' ')) continue;
+        letters += letter == u'ı' ? u'i' : engine::ToLower(letter);
+    }
     return letters;
+}
+
+// As somebody writes it whose keyboard has no accents.
+static std::u16string WithoutAccents(std::u16string_view letters) {
+    constexpr std::u16string_view written =
+        u"àáâãäåçèéêëìíîïñòóôõöøùúûüýÿāăąćĉċčďđēĕėęěĝğġģĥĩīĭįĵķĺļľłńņňōŏőŕŗřśŝşšţťũūŭůűųŵŷźżž";
+    constexpr std::u16string_view plain =
+        u"aaaaaaceeeeiiiinoooooouuuuyyaaaccccddeeeeegggghiiiijkllllnnnooorrrssssttuuuuuuwyzzz";
+    static_assert(written.size() == plain.size());
+    std::u16string all;
+    for (const char16_t letter : letters) {
+        const size_t at = written.find(letter);
+        if (letter == u'ß')
+            all += u"ss";
+        else
+            all += at == written.npos ? letter : plain[at];
+    }
+    return all;
 }
 
 void Teams::Rank(const std::string& id, int64_t now) {
@@ -670,7 +697,17 @@ void Teams::Rank(const std::string& id, int64_t now) {
     TeamDTO told = Describe(*team, now, true);
     auto members = std::exchange(told.Members, {});
     std::u16string name = AsSearched(told.Name);
+    name += u'\n' + WithoutAccents(name);
     ranking.push_back({std::move(told), std::move(members), now, std::move(name)});
+}
+
+// Those who have given up keep their places, and so may one who makes players up.
+void Teams::KeepRoom() {
+    constexpr int fewest = 10;
+    const auto hasRoom = [](auto& one) {
+        return one.team.Type != TeamType::closed && one.team.MembersCount < mostTeamMembers;
+    };
+    if (!ranking.empty() && std::ranges::count_if(ranking, hasRoom) < fewest) life->FillOneMore();
 }
 
 // Of all teams there are. Each is looked at anew once a minute, or when somebody who plays has changed it; but of hundreds only
@@ -685,6 +722,7 @@ const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
         file.Each("SELECT id FROM team ORDER BY lived LIMIT 3",
                   [&](const Row& row) { longUnseen.push_back(row.Text(0)); });
         for (auto& team : longUnseen) life->GoOn(team, now);
+        KeepRoom();
     }
     std::set<std::string> due = std::exchange(changed, {});
     if (ranking.empty()) file.Each("SELECT id FROM team", [&](const Row& row) { due.insert(row.Text(0)); });

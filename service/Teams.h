@@ -151,6 +151,7 @@ private:
     std::vector<backend::TeamGiftDTO> GiftsFor(const std::string& profile, const std::string& team, int64_t now) const;
     void Rank(const std::string& team, int64_t now);
     const std::vector<Ranked>& Ranking(int64_t now);
+    void KeepRoom();                                   // in open teams, for who is new
     Json Configured(const std::string& module) const;  // as the games have it now
     int64_t GiftsLast() const;                         // until they are gone, also for who has not had them
 

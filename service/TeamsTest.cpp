@@ -77,7 +77,7 @@ TEST_F(TeamsTest, WhatATeamKeepsBesidesComesWithItAlone) {
 TEST_F(TeamsTest, ATeamIsFoundHoweverAPhoneWritesItsName) {
     auto ann = Player("Ann");
     ann->Call(CreateTeam, {{.Name = "Österreich Élan", .Banner = "Bee"}});
-    for (const char* words : {"österr", "REICH ", " élan", "Ö"})
+    for (const char* words : {"österr", "REICH ", " élan", "Ö", "osterreich  elan"})
         EXPECT_EQ(ann->Call(SearchTeam, {{.Name = words}}).result.Teams.size(), 1u) << words;
     auto can = Player("Can");
     can->Call(CreateTeam, {{.Name = "Isırgan ŞEKERİ Сад", .Banner = "Bee"}});
@@ -85,8 +85,38 @@ TEST_F(TeamsTest, ATeamIsFoundHoweverAPhoneWritesItsName) {
         EXPECT_EQ(ann->Call(SearchTeam, {{.Name = words}}).result.Teams.size(), 1u) << words;
     auto dan = Player("Dan");
     dan->Call(CreateTeam, {{.Name = "Dan’s 佐々木！", .Banner = "Bee"}});
-    for (const char* words : {"dan's", "DAN’S", "木!"})
+    for (const char* words : {"dan's", "DAN’S", "Dan´s", "木!"})
         EXPECT_EQ(ann->Call(SearchTeam, {{.Name = words}}).result.Teams.size(), 1u) << words;
+}
+
+// A phone makes a profile by itself when he looks at the teams.
+TEST_F(TeamsTest, WhoSignsInWhereHeHasAlwaysPlayedKeepsHisTeam) {
+    auto finn = Player("Finn");
+    ASSERT_TRUE(finn->Call(CreateTeam, {{.Name = "Old Friends", .Banner = "Bee"}}).WasSuccessful());
+    TestPhone tablet(*service, "his tablet");
+    tablet.LogIn("finn");
+    tablet.Call(UserSettingsCreate);
+    tablet.Call(CreateProfile, {.UserName = "Clover"});
+    finn->LogIn("finn");
+    finn->Call(UserSettingsPatch, {1, Json::Object{{"publicSettings.level", 3}}, Json::Object{}});
+    for (auto* phone : {finn.get(), &tablet}) {
+        EXPECT_EQ(phone->Call(GetProfile).result.Profile->UserName, "Finn");
+        EXPECT_TRUE(phone->Call(SendTeamChatMessage, {"Good morning!"}).WasSuccessful());
+    }
+}
+
+TEST_F(TeamsTest, ThereIsAlwaysRoomForWhoIsNew) {
+    auto ann = Player("Ann");
+    service->file.Do("UPDATE team SET isClosed = 1");
+    service->Travel(60);
+    const auto open = [&] { return ann->Call(SearchTeam, {{.Full = false, .Type = "open"}}).result.Teams; };
+    for (int minute = 0; minute < 20; ++minute) {
+        open();
+        service->Travel(60);
+    }
+    ASSERT_GE(open().size(), 8u);
+    EXPECT_LE(open().size(), 12u);
+    EXPECT_TRUE(ann->Call(JoinTeam, {open().front().Id}).WasSuccessful());
 }
 
 TEST_F(TeamsTest, ACardSaysWhatTheListSaid) {

@@ -231,6 +231,9 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     server->set_socket_options([this](int socket) {
         const int yes = 1;
         setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+        // Who reads slowly is waited for as long as some of it goes on its way: of a large buffer that takes many seconds.
+        const int atOnce = 1 << 16;
+        setsockopt(socket, SOL_SOCKET, SO_SNDBUF, &atOnce, sizeof atOnce);
         door = socket;
     });
     server->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
