@@ -83,14 +83,16 @@ static bool IsMove(Service& service, const Asked& asked, const Account& account,
 void TakeAlong(Service& service, const Asked& asked, const std::string& user) {
     auto& records = service.records;
     const std::string& device = asked.device;
-    if (Device known = records.Get<Device>(device); known.Player != user) {
+    Device known = records.Get<Device>(device);
+    const bool hadNoAccount = known.Player.empty();
+    if (known.Player != user) {
         known.Player = user;
         records.Save(device, known);
     }
-    // Of two the account's stays, which his newer phone may have made by itself; but not in place of his team.
+    // Of two the account's stays. But his newer phone may have made that by itself: it doesn't take him out of his team.
     const auto isInTeam = [&](const auto& one) { return one && service.teams->TeamOf(one->Record.Id); };
     auto own = records.Find<Profile>(device);
-    if (isInTeam(own) && !isInTeam(records.Find<Profile>(user))) DeleteProfile(service, user);
+    if (hadNoAccount && isInTeam(own) && !isInTeam(records.Find<Profile>(user))) DeleteProfile(service, user);
     if (own && !records.Find<Profile>(user)) {
         own->Record.UserId = user;
         SaveProfile(records, user, *own);

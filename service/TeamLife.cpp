@@ -207,7 +207,9 @@ void TeamLife::Consider(const Team& team, const Deed& deed) {
     const auto his = teams.TeamOf(deed.who);
     const bool isFree = !his || (his->id != team.id && his->owner != deed.who && !teams.HasPlayers(his->id));
     if (!isFree || !IsWelcome(team, deed) || Draw(team.id + deed.who) % 3 == 0) return;
-    if (teams.CountMembers(team.id) >= backend::mostTeamMembers) return;
+    constexpr int fewest = 16;  // stay with those who come new to it
+    if (teams.CountMembers(team.id) >= backend::mostTeamMembers || (his && teams.CountMembers(his->id) < fewest))
+        return;
     teams.Leave(deed.who, deed.time);
     teams.Enter(team.id, deed.who, deed.time);
     Plan(team.id, deed.time + 12, "say", deed.who, "Hello");

@@ -183,7 +183,7 @@ void Input::BeginFrame() {
 }
 
 bool IsTapHasty() {
-    constexpr double tooFastToRead = 0.25, longAgo = 1;
+    constexpr double tooFastToRead = 0.5, longAgo = 1;
     return state.touchedBefore >= 0 && state.touchedAt - state.touchedBefore < tooFastToRead &&
            Clock::RealTime() - state.touchedAt < longAgo;
 }

@@ -508,7 +508,7 @@ Routine<> MergeVisit::ShowShop() {
     std::optional<int> wanted;
     bool wantsOther = false;
     On buy{shop->BuyClicked, [&](int place) { wanted = place; }};
-    On other{shop->RefreshClicked, [&] { wantsOther = true; }};
+    On other{shop->RefreshClicked, [&] { wantsOther = !engine::IsTapHasty(); }};
     bool hasOthers = false;
     On changed{event.shop.NewSeed, [&] { hasOthers = true; }};
     On priced{needs.store.products.StoreProductsUpdated, show};

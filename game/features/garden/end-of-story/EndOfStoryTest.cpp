@@ -21,7 +21,8 @@ protected:
     }
     void FinishStory() {
         auto& main = game.Get<story::StorylineProgressionCollection>().GetMainStorylineProgression();
-        while (!main.AllTasks().empty()) main.CompleteTask(*main.AllTasks().back());
+        while (!main.AllTasks().empty())
+            for (auto* task : std::vector(main.AllTasks())) main.CompleteTask(*task);
         main.GotoChapter(99);  // also behind the days that are not open yet
         game.Seconds(1);
     }
