@@ -100,8 +100,8 @@ void Teams::AddChat() {
         constexpr int mostAMinute = 10;
         const std::string me = OwnProfile(service, asked).Id;
         const Team team = Own(me);
-        const std::string text =
-            engine::FirstCharacters(std::string(foundation::Trim(wanted.Text)), mostChatCharacters);
+        const std::string plain = PlainText(engine::FirstCharacters(wanted.Text, 2 * mostChatCharacters)),
+                          text = engine::FirstCharacters(std::string(foundation::Trim(plain)), mostChatCharacters);
         if (text.empty()) throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "There is nothing to say");
         const auto lately = file.Find("SELECT count(*) FROM message WHERE sender = ? AND type = 'text' AND time > ?",
                                       me, asked.now - 60);

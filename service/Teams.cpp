@@ -704,8 +704,9 @@ void Teams::Rank(const std::string& id, int64_t now) {
 // Those who have given up keep their places, and so may one who makes players up.
 void Teams::KeepRoom() {
     constexpr int fewest = 10;
-    const auto hasRoom = [](auto& one) {
-        return one.team.Type != TeamType::closed && one.team.MembersCount < mostTeamMembers;
+    const auto hasRoom = [](auto& one) {  // for anybody, and for good
+        return one.team.Type != TeamType::closed && one.team.MembersCount < mostTeamMembers &&
+               one.team.RequiredLevel == 0 && OtherPlayer::OfProfile(one.team.Owner);
     };
     if (!ranking.empty() && std::ranges::count_if(ranking, hasRoom) < fewest) life->FillOneMore();
 }

@@ -115,7 +115,7 @@ TEST_F(TeamsTest, ThereIsAlwaysRoomForWhoIsNew) {
         service->Travel(60);
     }
     ASSERT_GE(open().size(), 8u);
-    EXPECT_LE(open().size(), 12u);
+    EXPECT_LE(open().size(), 16u);
     EXPECT_TRUE(ann->Call(JoinTeam, {open().front().Id}).WasSuccessful());
 }
 
@@ -188,7 +188,7 @@ TEST_F(TeamsTest, WhoeverComesAloneIsInATeamThatAnswers) {
     const auto after = ann->Call(GetTeamChat, {.LastReceivedMessageId = before.Messages.back().Id}).result;
     EXPECT_FALSE(after.FullRefresh);
     const auto words = Words(after);
-    EXPECT_EQ(std::ranges::count(words, "Ann: Hello,\tcan anybody hear me?"), 1);
+    EXPECT_EQ(std::ranges::count(words, "Ann: Hello, can anybody hear me?"), 1);
     EXPECT_GE(words.size(), 3u) << "others say something too";
     const auto members = ann->Call(GetTeam).result.Team->Members;
     const auto who = std::ranges::find(members, after.Messages.back().Sender->Id, &TeamUserDTO::Id);

@@ -11,6 +11,8 @@
 namespace engine {
 
 // The latest touch followed another one so fast that nobody can have read anything between them.
-bool IsTapHasty();
+bool IsTapHasty(double tooFastToRead = 0.25);
+// Where a price has taken the place of a button that he knows, such as "Play".
+inline constexpr double tooFastForAPrice = 0.6;
 
 }  // namespace engine

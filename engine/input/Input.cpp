@@ -182,8 +182,8 @@ void Input::BeginFrame() {
     }
 }
 
-bool IsTapHasty() {
-    constexpr double tooFastToRead = 0.5, longAgo = 1;
+bool IsTapHasty(double tooFastToRead) {
+    constexpr double longAgo = 1;
     return state.touchedBefore >= 0 && state.touchedAt - state.touchedBefore < tooFastToRead &&
            Clock::RealTime() - state.touchedAt < longAgo;
 }

@@ -35,7 +35,8 @@ TEST(InputTest, ATapIsHastyRightAfterAnotherOne) {
     };
     EXPECT_FALSE(tapAfter(1)) << "there was none before";
     EXPECT_TRUE(tapAfter(0.1f));
-    EXPECT_FALSE(tapAfter(0.6f));
+    EXPECT_FALSE(tapAfter(0.5f));
+    EXPECT_TRUE(IsTapHasty(tooFastForAPrice));
     EXPECT_TRUE(tapAfter(0.1f));
     Clock::Advance(2);
     EXPECT_FALSE(IsTapHasty()) << "what happens now has another cause";

@@ -63,7 +63,7 @@ void HasLivesView::LateUpdate() {
 void OutOfLivesView::Initialize(const LivesViewServices& given) {
     services.emplace(given);
     buys = On(BuyLivesClicked, [this] {
-        if (!engine::IsTapHasty()) RunOnce(BuyLives());
+        if (!engine::IsTapHasty(engine::tooFastForAPrice)) RunOnce(BuyLives());
     });
     claims = On(FreeLivesClicked, [this] { RunOnce(RunFreeLives(videoFlow)); });
     asksFriends = On(FriendsClicked, [this] { RunOnce(RunFreeLives(friendsFlow)); });

@@ -208,7 +208,7 @@ Routine<> BoosterSelectionController::Buy(std::shared_ptr<economy::Purchase> pur
     view.amount->SetText(amount > 1 ? fmt::format("x{}", amount) : "");
     view.price->SetText(L::FormatNumber(price));
     bool isWanted = false;
-    On wanted{view.Bought, [&] { isWanted = !engine::IsTapHasty(); }};
+    On wanted{view.Bought, [&] { isWanted = !engine::IsTapHasty(engine::tooFastForAPrice); }};
     auto state = views.ShowView(view);
     views::ScopedView closed(&view);
     auto animator = visualInventory.CreateAnimator(

@@ -222,6 +222,7 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     server->set_keep_alive_timeout(2);  // seconds; the library looks after each silent line a hundred times in one
     server->set_keep_alive_max_count(std::numeric_limits<int>::max());
     server->set_read_timeout(5);    // for the rest of what has begun
+    server->set_write_timeout(60);  // for who reads slowly
     server->set_tcp_nodelay(true);  // else the phone waits 40 ms for the second half of each answer
     server->new_task_queue = [this] {
         if (isStopped) server->stop();  // it was told before it could hear that
