@@ -90,9 +90,11 @@ void TakeAlong(Service& service, const Asked& asked, const std::string& user) {
         records.Save(device, known);
     }
     // Of two the account's stays. But his newer phone may have made that by itself: it doesn't take him out of his team.
-    const auto isInTeam = [&](const auto& one) { return one && service.teams->TeamOf(one->Record.Id); };
+    const auto isInTeam = [&](const Profile& one) { return service.teams->TeamOf(one.Record.Id).has_value(); };
     auto own = records.Find<Profile>(device);
-    if (hadNoAccount && isInTeam(own) && !isInTeam(records.Find<Profile>(user))) DeleteProfile(service, user);
+    const auto his = records.Find<Profile>(user);
+    const bool isOlder = hadNoAccount && own && his && own->FirstSeen <= his->FirstSeen;
+    if (isOlder && isInTeam(*own) && !isInTeam(*his)) DeleteProfile(service, user);
     if (own && !records.Find<Profile>(user)) {
         own->Record.UserId = user;
         SaveProfile(records, user, *own);

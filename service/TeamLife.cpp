@@ -90,6 +90,8 @@ void TeamLife::Fill(int first, int end) {
             level = 0;
             members = OthersFrom(number, level, now);
         }
+        std::erase_if(members, [&](auto& who) { return teams.TeamOf(who).has_value(); });
+        if (members.empty()) continue;  // they have come to a player's team, and the next one has others
         members.resize(std::min<size_t>(members.size(), 18 + draw / 400 % 11));
         const std::string team = teams.Found(members[0],
                                              {.Name = name["name"].Text() + again,

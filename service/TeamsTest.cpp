@@ -106,7 +106,13 @@ TEST_F(TeamsTest, WhoSignsInWhereHeHasAlwaysPlayedKeepsHisTeam) {
 }
 
 TEST_F(TeamsTest, ThereIsAlwaysRoomForWhoIsNew) {
-    auto ann = Player("Ann");
+    auto ann = Player("Ann"), bob = Player("Bob");
+    Found(*ann);
+    for (int hour = 0; hour < 12; ++hour) {  // others come to her
+        service->Travel(3600);
+        ann->Call(GetTeamChat);
+    }
+    ASSERT_TRUE(service->file.Find("SELECT 1 FROM member WHERE profile BETWEEN 'other-1800' AND 'other-1829'"));
     service->file.Do("UPDATE team SET isClosed = 1");
     service->Travel(60);
     const auto open = [&] { return ann->Call(SearchTeam, {{.Full = false, .Type = "open"}}).result.Teams; };
@@ -116,7 +122,7 @@ TEST_F(TeamsTest, ThereIsAlwaysRoomForWhoIsNew) {
     }
     ASSERT_GE(open().size(), 8u);
     EXPECT_LE(open().size(), 16u);
-    EXPECT_TRUE(ann->Call(JoinTeam, {open().front().Id}).WasSuccessful());
+    EXPECT_TRUE(bob->Call(JoinTeam, {open().front().Id}).WasSuccessful());
 }
 
 TEST_F(TeamsTest, ACardSaysWhatTheListSaid) {

@@ -112,8 +112,12 @@ private:
     void KeepTime() {
         if (world.Now() < keepsTime) return;
         keepsTime = world.Now() + tenMinutes;
-        const auto lock = world.Lock();
-        world.clock.Keep();
+        try {
+            const auto lock = world.Lock();
+            world.clock.Keep();
+        } catch (const engine::DatabaseError& error) {  // such as a full disk
+            world.LogFailure(error);
+        }
     }
     void LookAtDisk() {
         if (world.HasRoomForEvents()) {  // for a moment, perhaps
@@ -155,6 +159,7 @@ static void ListenAndWatch(service::HttpsServer& server, Watch& watch, const sig
         watch.Look();
         engine::MainThread::RunPosted();
     }
+    engine::MainThread::RunPosted();
 }
 
 static void KeepContent(const service::Service& world) {
@@ -253,6 +258,7 @@ static void SitAtDesk(const std::vector<std::string>& words) {
     if (ChosenWorld().empty() && !engine::Files::Exists(folder)) folder = engine::Files::DataFolder() + "/world";
     if (!engine::Files::Exists(folder + "/world.db")) throw std::runtime_error("There is no world in " + folder);
     CheckOwner(folder);
+    if (engine::Files::Exists(folder + "/" + service::Service::inUse)) CheckClock(folder + "/world.db");
     engine::Database file(folder + "/world.db");
     const auto now = static_cast<int64_t>(service::WorldClock(file).Now());
     fmt::print("{}\n", service::AtSupportDesk(file, folder, now, words));
