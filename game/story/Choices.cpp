@@ -171,8 +171,8 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
     const auto hasCome = [this](auto& tap) {
         return tap.thing.empty() || on.areas.GetMapComponent<map::MapObjectID>(tap.thing);
     };
-    for (float waited = 0; waited < patience && !std::ranges::all_of(action->taps, hasCome); co_await Frame{})
-        waited += engine::Clock::FrameTime();
+    const auto canBeSeen = [&] { return on.areas.Visible() && std::ranges::all_of(action->taps, hasCome); };
+    for (float waited = 0; waited < patience && !canBeSeen(); co_await Frame{}) waited += engine::Clock::FrameTime();
     const auto isThere = [this](auto& tap) {  // and not hidden since something else was built
         const auto* thing = on.areas.GetMapComponent<map::MapObjectID>(tap.thing);
         return tap.thing.empty() || (thing && thing->GetObject().IsActiveInHierarchy());
