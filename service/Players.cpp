@@ -80,28 +80,27 @@ static bool IsMove(Service& service, const Asked& asked, const Account& account,
            account.User != asked.user;
 }
 
-void TakeAlong(Service& service, const Asked& asked, const std::string& user) {
+// Of two the account's stays. But his newer phone may have made that by itself: it doesn't take him out of his team.
+static void TakeProfileAlong(Service& service, const std::string& device, const std::string& user, bool hadNoAccount) {
     auto& records = service.records;
-    const std::string& device = asked.device;
-    Device known = records.Get<Device>(device);
-    const bool hadNoAccount = known.Player.empty();
-    if (known.Player != user) {
-        known.Player = user;
-        records.Save(device, known);
-    }
-    // Of two the account's stays. But his newer phone may have made that by itself: it doesn't take him out of his team.
     const auto isInTeam = [&](const Profile& one) { return service.teams->TeamOf(one.Record.Id).has_value(); };
     auto own = records.Find<Profile>(device);
     const auto his = records.Find<Profile>(user);
     const bool isOlder = hadNoAccount && own && his && own->FirstSeen <= his->FirstSeen;
     if (isOlder && isInTeam(*own) && !isInTeam(*his)) DeleteProfile(service, user);
-    if (own && !records.Find<Profile>(user)) {
-        own->Record.UserId = user;
-        SaveProfile(records, user, *own);
-        records.Delete<Profile>(device);
-    } else {
-        DeleteProfile(service, device);
-    }
+    if (!own || records.Find<Profile>(user)) return DeleteProfile(service, device);
+    own->Record.UserId = user;
+    SaveProfile(records, user, *own);
+    records.Delete<Profile>(device);
+}
+
+void TakeAlong(Service& service, const Asked& asked, const std::string& user) {
+    auto& records = service.records;
+    const std::string& device = asked.device;
+    Device known = records.Get<Device>(device);
+    const std::string before = std::exchange(known.Player, user);
+    if (before != user) records.Save(device, known);
+    TakeProfileAlong(service, device, user, before.empty());
     if (auto own = records.Find<Purchases>(device)) {
         Purchases all = records.Get<Purchases>(user);
         std::ranges::move(own->Waiting, std::back_inserter(all.Waiting));

@@ -29,6 +29,7 @@
 #include "game/backend/Endpoint.h"
 #include "game/foundation/JsonSerializer.h"
 #include "service/Limits.h"
+#include "service/WorldClock.h"
 
 namespace service {
 
@@ -55,25 +56,6 @@ struct Asked {
 enum class IfLost {
     Minutes,     // the player asks again, or never
     UntilHeard,  // the game itself asks again, word for word, until it has heard the answer
-};
-
-// The service's own time. Setting the machine's clock does not move it: it counts what has passed, and looks at the clock
-// only if the machine was off meanwhile. It can travel, though.
-class WorldClock {
-public:
-    explicit WorldClock(engine::Database& file);
-    // How long nobody has asked this world anything, by the clock with which the machine has begun; 0 if it has been on since.
-    static double DaysOfRest(engine::Database& file);
-    double Now() const;  // seconds since 1970
-    void Travel(double seconds);
-    double Travelled() const { return travelled; }
-    void Keep();
-
-private:
-    void KeepStart();
-    engine::Database& file;
-    double started = 0;  // the machine, in this world's time
-    double travelled = 0;
 };
 
 // What the service keeps: records by their type and an id.
@@ -213,6 +195,9 @@ private:
     std::map<std::string, Call, std::less<>> calls;
     std::vector<std::pair<std::string, PathHandler>> paths;
 };
+
+// By which games know the world in this folder; empty if none has begun there.
+std::string SecretOfGames(const std::string& folder);
 
 // A folder of files that comes with the game, joined into one object; null if there is none, or it can't be read.
 Json PackagedFiles(const std::string& path);

@@ -5,10 +5,11 @@
 //
 // Whoever asks may do only what is his: each endpoint finds out anew whether he is in the team, and whether it is his.
 //
-//   Teams.cpp      founding and leading one, coming and going, rankings
-//   TeamChat.cpp   what is said and asked for
-//   TeamGifts.cpp  what one gives to all others
-//   TeamLevels.cpp  help with a level
+//   Teams.cpp         founding and leading one, coming and going
+//   TeamRankings.cpp  searches, and who is the best
+//   TeamChat.cpp      what is said and asked for
+//   TeamGifts.cpp     what one gives to all others
+//   TeamLevels.cpp    help with a level
 
 #include "game/backend/Teams.h"
 #include "service/Profiles.h"
@@ -161,5 +162,8 @@ private:
     int64_t rankedAt = 0;
     std::unique_ptr<TeamLife> life;
 };
+
+// Phones write some signs of a name in their own way.
+char16_t PlainSign(char16_t sign);
 
 }  // namespace service

@@ -174,12 +174,11 @@ static void KeepContent(const service::Service& world) {
 
 // By another one it would refuse all who have played here, and they become strangers to it.
 static void CheckSecret(const std::string& folder) {
-    const std::string file = folder + "/" + service::Service::gameSettings;
-    const std::string known = accounts::ReadBuildSettings(engine::Files::Read(file).value_or(""))["SHARED_GAME_SECRET"];
-    if (!known.empty() && !accounts::Constants::SHARED_GAME_SECRET.empty() &&
-        known != accounts::Constants::SHARED_GAME_SECRET)
+    const std::string known = service::SecretOfGames(folder), &wanted = accounts::Constants::SHARED_GAME_SECRET;
+    if (!known.empty() && !wanted.empty() && known != wanted)
         throw std::runtime_error(fmt::format(
-            "{} has another SHARED_GAME_SECRET than the build settings. Start it without GARDEN_SETTINGS", file));
+            "{}/{} has another SHARED_GAME_SECRET than the build settings. Start it without GARDEN_SETTINGS", folder,
+            service::Service::gameSettings));
 }
 
 // For most who play there, days that a wrong clock has jumped over would be gone: presents, contests, what they have paid for.
@@ -194,12 +193,12 @@ static void CheckClock(const std::string& world) {
                         world, days));
 }
 
-// A new one would take their places from all who play here, while a copy may be at hand.
-static std::unique_ptr<service::Service> OpenWorld(const std::string& folder) {
+// A damaged one stays, since a copy may be at hand: a new one would take their places from all who play here.
+static std::unique_ptr<service::Service> Open(const std::string& folder) {
     const std::string file = folder + "/world.db";
     try {
         CheckClock(file);
-        return std::make_unique<service::Service>(file, accounts::Constants::SHARED_GAME_SECRET);
+        return service::OpenWorld(folder);
     } catch (const engine::DatabaseError& error) {
         if (!error.IsDamage()) throw;
         throw std::runtime_error(
@@ -213,7 +212,7 @@ static void Serve(const std::string& folder, int port, const std::string& addres
     Occupy(folder);
     CheckSecret(folder);
     AllowManyConnections();
-    const auto world = OpenWorld(folder);
+    const auto world = Open(folder);
     if (const char* wish = getenv("GARDEN_TRAVEL")) world->letsTimePass = wish == std::string_view("1");
     world->leavesFree = uintmax_t{2} << 30;
     world->file.Do("PRAGMA cache_size = -256000");  // kB of memory; else each question reads the same pages anew
