@@ -21,8 +21,9 @@ struct ObjectiveDefinition {
     KEY("energy") int EnergyReward = 0;
     KEY("album") int PhotoAlbumReward = 0;  // film; the album's steps stand in the fair's schedule
     KEY("piece") std::string PieceReward;
+    KEY("season") int SeasonReward = -1;  // points for the season's pass; -1: by its film
 
-    // Made of what it asks and pays: saved boards know it by that.
+    // Made of what it asks and pays, without the season: saved boards know it by that.
     std::string Id() const;
 };
 struct ObjectivesDefinitions {

@@ -27,11 +27,11 @@ static void SetAmount(const Handle<ui::UILabel>& label, int amount) {
 
 // ---- A person's wishes ----
 
-void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place, Also given) {
+bool ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place, Also given) {
     const bool isNew = objective != Objective, isFirst = !std::exchange(isArranged, true);
     Objective = objective;
     GetObject().SetActive(objective != nullptr);
-    if (!objective) return;
+    if (!objective) return false;
     GetTransform().SetLocalPosition({place, GetTransform().LocalPosition().z});
     face->SetSprite("Face" + objective->Person);
     for (size_t i = 0; i < goals.size(); ++i) {
@@ -54,10 +54,10 @@ void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objec
     }
     canBeCompleted = false;
     const bool canBeServed = Refresh(game);
-    if (!isNew) return;
+    if (!isNew) return false;
     if (!isFirst) Sounds::Play(entersSound);
-    if (!isFirst && canBeServed) Sounds::Play("Goal");
     slide.Start(SlideIn());
+    return !isFirst && canBeServed;
 }
 
 bool ObjectiveView::Refresh(const MergeGame& game) {
@@ -251,8 +251,9 @@ void MergeGameView::ArrangeObjectives() {
             waiting.erase(waiting.begin());
         }
         const float side = i == 0 ? -1.0f : 1.0f;
-        slot.Show(*game, shown, {two ? side * 154 : 0, slot.GetTransform().LocalPosition().y},
-                  shown && AlsoGiven ? AlsoGiven(*shown) : ObjectiveView::Also());
+        if (slot.Show(*game, shown, {two ? side * 154 : 0, slot.GetTransform().LocalPosition().y},
+                      shown && AlsoGiven ? AlsoGiven(*shown) : ObjectiveView::Also()))
+            Sounds::Play(objectiveCanBeCompletedSoundId);
     }
 }
 
@@ -260,7 +261,7 @@ void MergeGameView::Refresh() {
     if (!game) return;
     for (auto& slot : objectives)
         if (slot->Refresh(*game)) {
-            Sounds::Play("Goal");
+            Sounds::Play(objectiveCanBeCompletedSoundId);
             if (slot->serve) slot->card->transform.SetLocalScale(1);
         }
     info->Show(*game);
@@ -444,7 +445,7 @@ void MergeGameView::Sell() {
     if (game->CanRestore()) {
         game->RestoreDestroyedPiece();
     } else if (game->DestroySelectedPiece()) {
-        Sounds::Play("Coin");
+        Sounds::Play(pieceSoldSoundId);
     }
     buttonChanged = engine::Clock::Time();
     board->RefreshAll();
@@ -464,7 +465,9 @@ void MergeGameView::GiveBought(const PiecePtr& piece) {
     const auto cover = game->GetBoard().CoverOf(piece->At);
     if (!game->GiveBought(piece)) return;
     buttonChanged = engine::Clock::Time();
-    soundOfBought = !cover ? "GoalDone" : cover->Is(PieceRole::Bubble) ? "Bubble" : "Leaves";
+    soundOfBought = !cover                         ? waitingSkipPurchaseSoundId
+                    : cover->Is(PieceRole::Bubble) ? bubbledItemPurchaseSoundId
+                                                   : coverRemovalPurchaseSoundId;
     ShowBought(piece);
     board->RefreshAll();
     Refresh();
@@ -512,7 +515,8 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
     Sounds::Play("Goal");
     co_await FiberHelper::RunParallel(std::move(flights));
     board->RefreshAll();  // now one sees what the next one wants
-    Sounds::Play(objective.Goals.size() > 1 ? "Task" : "GoalDone");
+    Sounds::Play(objective.Goals.size() > 1 ? completedObjectiveWithMultipleGoalsSoundId
+                                            : completedObjectiveWithSingleGoalSoundId);
     ObjectiveServed.Raise(objective, *slot);
     if (gifts > 0)
         board->FlyToBox(objective.PieceReward, gifts, slot->piece->GetTransform().Position(), {},

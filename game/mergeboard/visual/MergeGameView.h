@@ -48,7 +48,8 @@ public:
         Handle<ui::UIAtlas> Atlas;
         int Amount = 0;
     };
-    void Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place, Also given);
+    // True if he has just come, and can be served at once.
+    bool Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place, Also given);
     bool Refresh(const MergeGame& game);  // true if it can be served since now
     Routine<> SlideOut();
     Vec3 GoalPosition(const std::string& piece) const;
@@ -126,6 +127,20 @@ public:
     FIELD() float movementDuration = 1.6f;
     FIELD() engine::Curve movementCurve = engine::Curve::EaseInOut(0.25f, 0, 0.75f, 1);
     FIELD() float tapDuration = 0.9f;
+    // The hint at the first button of its kind that offers a film: when it comes, and for how long.
+    FIELD() float delay = 0.5f;
+    FIELD() float hintDuration = 3;
+    // Sounds: of what is paid for (a web goes, a bubble bursts, a rest ends), of the board, and of the stall.
+    FIELD() std::string coverRemovalPurchaseSoundId = "Leaves";
+    FIELD() std::string bubbledItemPurchaseSoundId = "Bubble";
+    FIELD() std::string waitingSkipPurchaseSoundId = "GoalDone";
+    FIELD() std::string objectiveCanBeCompletedSoundId = "Goal";
+    FIELD() std::string pieceSoldSoundId = "Coin";
+    FIELD() std::string energyIncreasedSoundId = "Clink";
+    FIELD() std::string completedObjectiveWithSingleGoalSoundId = "GoalDone";
+    FIELD() std::string completedObjectiveWithMultipleGoalsSoundId = "Task";
+    FIELD() std::string purchasedSingleItemSoundId = "Gathered";
+    FIELD() std::string purchasedBundleSoundId = "Present";
 
     BUTTON(BuyEnergy) Event<> BuyEnergyClicked;
     BUTTON(OpenShop) Event<> ShopClicked;

@@ -382,7 +382,7 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
         case Type::Swap:
             if (from) Settle(*from), from->React(Bounce(from->body, from->dragScaleDownCurve));
             if (to) to->Move(Slide(to));
-            Sounds::Play("Land");
+            Sounds::Play(swappingPiecesSoundId);
             break;
         case Type::Spawn:
             react(from, Bounce(from ? from->body : nullptr, 0.78f, 1.16f, 0.34f));

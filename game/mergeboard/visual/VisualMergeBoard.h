@@ -147,6 +147,7 @@ public:
     FIELD() float spawnSuggestionWaitTimeSecsSinceEnabled = 5;
     FIELD() float spawnSuggestionAnimationTimeSecsSinceEnabled = 5;
     FIELD() std::string targetSpawnerForSpawnSuggestion;
+    FIELD() std::string swappingPiecesSoundId = "Land";
 
     void Initialize(MergeGame& game);
     void End();  // before the game goes

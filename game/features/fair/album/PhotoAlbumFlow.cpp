@@ -225,10 +225,9 @@ void ClientPhotoAlbumFlow::SetBar(float film, float fill) {
 
 // What is new drops onto the bar's end before that moves.
 Routine<> ClientPhotoAlbumFlow::FeedBar(int film) {
-    constexpr int most = 5;
-    constexpr float between = 0.13f;
     std::vector<Routine<>> drops;
-    for (int i = 0; i < std::min(film, most); ++i) drops.push_back(DropFilm(between * static_cast<float>(i)));
+    for (int i = 0; i < std::min(film, view->numberOfTokens); ++i)
+        drops.push_back(DropFilm(view->delayBetweenTokens * static_cast<float>(i)));
     co_await FiberHelper::RunParallel(std::move(drops));
 }
 
@@ -243,16 +242,16 @@ Routine<> ClientPhotoAlbumFlow::DropFilm(float delay) {
     film->SetParent(&view->GetObject(), engine::Keep::Local);
     film->SetLayerBelow(view->GetObject().layer);
     const Vec3 to = end->transform.Position() - Vec3(0, 0, 5);
-    co_await FiberAnimation::Animate(0.45f, [=](float part) {
+    co_await FiberAnimation::Animate(view->tokenMovementDuration, [=](float part) {
         if (!film) return;
         film->transform.SetPosition(to + Vec3(70 * (1 - part), 330 * (1 - part * part), 0));
         film->transform.SetLocalScale(1.6f - 0.6f * part);
     });
     if (!end) co_return;
     film->SetActive(false);
-    audio::Sounds::Play("Clink");
+    audio::Sounds::Play(view->tokenHitSoundId);
     end->FindBelow<engine::ParticleSystem>()->Play();
-    co_await FiberAnimation::Hop(end, -0.25f, 0.15f);
+    co_await FiberAnimation::Hop(end, -0.25f, view->receiverScalingDuration);
 }
 
 Routine<> ClientPhotoAlbumFlow::FillBar() {
@@ -301,7 +300,7 @@ Routine<> ClientPhotoAlbumFlow::Claim(int step) {
     // His other phone has taken it meanwhile; but what only later versions know stays untaken.
     if (!gift) co_return display.Show(true, needs.inventory.CanGive(stages[static_cast<size_t>(step)].Gift));
     const auto granted = needs.rewards.Grant({*gift}, "PhotoAlbumInventoryRewards");
-    audio::Sounds::Play("Present");
+    audio::Sounds::Play(display.stageClaimedSoundId);
     Fiber claiming(display.Claim());
     QuickRewardData show;
     show.WorldPos = display.GetTransform().Position();

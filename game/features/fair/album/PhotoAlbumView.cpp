@@ -63,8 +63,9 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
         self->GetTransform().SetLocalAngles({0, 0, tilt});
         self->GetTransform().SetLocalScale(1);
     }};
-    constexpr float large = 1.8f, largest = 2.1f;  // while it turns over, and afterwards
-    const auto pose = [=](float nearness, float width, float size = large) {
+    const float large = transitionEndSize, largest = maxSize;  // while it turns over, and afterwards
+    const float way = transitionDuration, growing = duration;
+    const auto pose = [=](float nearness, float width, float size) {
         if (!self) return;
         const float scale = glm::mix(1.f, size, nearness);
         self->GetTransform().SetLocalPosition({glm::mix(Vec2(place), Vec2(near), nearness), near.z});
@@ -73,18 +74,20 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
     };
     Sounds::Play("ViewOpen");
     GetObject().Get<ui::UISprite>()->SetSprite("Photo");  // nothing shines through that
-    co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(Smooth(part), 1); });
+    const auto turns = static_cast<float>(numberOfRotations);
+    const float turning = turns * singleRotationDuration;
+    co_await FiberAnimation::Animate(way, [=](float part) { pose(Smooth(part), 1, large); });
     bool isTurned = false;
-    // Three half turns; the picture is there from the second on.
-    co_await FiberAnimation::Animate(0.9f, [&, pose, self](float part) {
-        if (part > 0.5f && !std::exchange(isTurned, true) && self) {
+    const float isEdgeOn = (std::floor(turns / 2) + 0.5f) / std::max(turns, 1.0f);  // in the middle one
+    co_await FiberAnimation::Animate(turning, [&, pose, self](float part) {
+        if (part > isEdgeOn && !std::exchange(isTurned, true) && self) {
             self->Show(photo, text);
-            Sounds::Play("Magic");
+            Sounds::Play(self->unlockSoundId);
         }
-        pose(1, std::max(std::abs(std::cos(part * 3 * glm::pi<float>())), 0.02f));
+        pose(1, std::max(std::abs(std::cos(part * turns * glm::pi<float>())), 0.02f), large);
     });
-    co_await FiberAnimation::Animate(0.4f, [=](float part) { pose(1, 1, glm::mix(large, largest, Smooth(part))); });
-    co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(1 - Smooth(part), 1, largest); });
+    co_await FiberAnimation::Animate(growing, [=](float part) { pose(1, 1, glm::mix(large, largest, Smooth(part))); });
+    co_await FiberAnimation::Animate(way, [=](float part) { pose(1 - Smooth(part), 1, largest); });
     Sounds::Play("Land");
     if (self) co_await Sparkle(&GetObject());
 }
@@ -120,8 +123,8 @@ Routine<> StageDisplay::Unlock(bool wasClaimed) {
         self->claimButton->GetTransform().SetLocalScale(1);
         self->Show(true, wasClaimed);
     }};
-    Sounds::Play("Key");
-    co_await FiberAnimation::Animate(0.45f, [=](float part) {
+    Sounds::Play(stageCompletedSoundId);
+    co_await FiberAnimation::Animate(sizeChangeDuration, [=](float part) {
         if (!self) return;
         self->lockedIcon->transform.SetLocalPosition(place + Vec3(0, 60 * part - 190 * part * part, 0));
         self->GetTransform().SetLocalScale(1 + 0.12f * std::sin(part * glm::pi<float>()));
@@ -130,7 +133,7 @@ Routine<> StageDisplay::Unlock(bool wasClaimed) {
     if (wasClaimed) co_return co_await Claim();
     lockedIcon->SetActive(false);
     claimButton->GetObject().SetActive(true);
-    co_await FiberAnimation::Animate(0.3f, [self](float part) {
+    co_await FiberAnimation::Animate(claimButtonFadeInDuration, [self](float part) {
         if (self) self->claimButton->GetTransform().SetLocalScale(PoppingIn(part));
     });
 }
@@ -151,7 +154,7 @@ Routine<> StageDisplay::Claim() {
     claimedIcon->SetActive(true);
     rewardClaimedParticles->Play();
     const Vec3 from = icon->GetTransform().LocalPosition();
-    co_await FiberAnimation::Animate(0.4f, [=](float part) {
+    co_await FiberAnimation::Animate(claimedIconFadeInDuration, [=](float part) {
         if (!self) return;
         self->claimedIcon->transform.SetLocalScale(part + 0.4f * std::sin(part * glm::pi<float>()));
         self->claimButton->GetTransform().SetLocalScale(1 - part);
@@ -276,7 +279,7 @@ Routine<> PhotoAlbumView::FlyTo(Handle<Object> frame, Handle<Object> place) {
         }
         if (dark) dark->SetAlpha(alpha);
     }};
-    co_await FiberAnimation::Animate(0.5f, [=](float part) {
+    co_await FiberAnimation::Animate(movementDuration, [=](float part) {
         if (!frame || !place || !dark) return;
         const float way = Smooth(part);
         const Vec2 at = OnArc(Vec2(start), Vec2(place->transform.Position()), way);
@@ -289,7 +292,7 @@ Routine<> PhotoAlbumView::FlyTo(Handle<Object> frame, Handle<Object> place) {
     frame->SetActive(false);
     ShowShade(false);
     place->SetActive(true);
-    Sounds::Play("Land");
+    Sounds::Play(transitionOutSoundId);
     co_await Sparkle(place);
 }
 
@@ -350,13 +353,15 @@ Routine<> PhotoAlbumView::SlideTogether(Photos parts) {
         }
     };
     comeNear(0);
+    co_await Wait{delayAfterRotation};
+    if (!self) co_return;
+    Sounds::Play(transitionInSoundId);
+    co_await FiberAnimation::Animate(movePhotoDuration, comeNear);
     co_await Wait{0.5f};
-    Sounds::Play("ViewOpen");
-    co_await FiberAnimation::Animate(0.45f, comeNear);
-    co_await Wait{0.5f};
+    if (!self) co_return;
     Sounds::Play("Shuffle");
     const Vec3 pile(0, 20, 0);
-    co_await FiberAnimation::Animate(0.6f, [=](float part) {
+    co_await FiberAnimation::Animate(movementFromHalfwayPivotDuration, [=](float part) {
         const float way = part * part;
         for (auto& one : ways) {
             if (!one.photo) continue;
@@ -368,7 +373,7 @@ Routine<> PhotoAlbumView::SlideTogether(Photos parts) {
     if (!self) co_return;
     const Handle<ui::UISprite> light = flash;
     light->GetObject().SetActive(true);
-    co_await FiberAnimation::Animate(0.3f, [=](float part) {
+    co_await FiberAnimation::Animate(groupPhotoScalingDuration, [=](float part) {
         if (!light) return;
         light->GetTransform().SetLocalScale(0.3f + part);
         light->SetAlpha(part);

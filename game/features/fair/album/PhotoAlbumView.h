@@ -25,6 +25,14 @@ public:
     FIELD() Handle<ui::UISprite> hint;
     FIELD(0) Handle<ui::UILabel> caption;
     FIELD(0) Handle<Object> tape;
+    // A new one comes near, turns over in so many half turns, grows on, and goes back. Times in seconds; 1 is its usual size.
+    FIELD() float transitionDuration = 0.35f;  // of its way, there and back
+    FIELD() float transitionEndSize = 1.8f;
+    FIELD() int numberOfRotations = 3;
+    FIELD() float singleRotationDuration = 0.3f;
+    FIELD() std::string unlockSoundId = "Magic";  // as its picture comes round
+    FIELD() float duration = 0.4f;                // in which it grows on
+    FIELD() float maxSize = 2.1f;
     void Show(Handle<Texture> photo, const std::string& text);
     void ShowHint(const std::string& photoId, const std::string& text);
     Routine<> Reveal(Handle<Texture> photo, std::string text);  // comes near, turns over, and goes back to its place
@@ -41,6 +49,11 @@ public:
     FIELD() Handle<Object> claimedIcon;
     FIELD() Handle<ui::UIButton> claimButton;
     FIELD() Handle<engine::ParticleSystem> rewardClaimedParticles;
+    FIELD() float sizeChangeDuration = 0.45f;  // while its lock drops
+    FIELD() float claimButtonFadeInDuration = 0.3f;
+    FIELD() float claimedIconFadeInDuration = 0.4f;
+    FIELD() std::string stageCompletedSoundId = "Key";
+    FIELD() std::string stageClaimedSoundId = "Present";
     void Show(bool isUnlocked, bool wasClaimed);
     Routine<> Unlock(bool wasClaimed);  // the lock drops, and the button comes
     Routine<> Claim();                  // the check mark comes; a photo flies off into the album
@@ -74,6 +87,21 @@ public:
     FIELD() Handle<ui::UITextureQuad> widePhoto;
     FIELD() Handle<ui::UILabel> widePhotoCaptionLabel;
     FIELD() Handle<ui::UITextureQuad> simplePhoto;
+    // New film drops onto the bar's end, which gives way.
+    FIELD() int numberOfTokens = 5;  // at most
+    FIELD() float delayBetweenTokens = 0.13f;
+    FIELD() float tokenMovementDuration = 0.45f;
+    FIELD() std::string tokenHitSoundId = "Clink";
+    FIELD() float receiverScalingDuration = 0.15f;
+    // Photos that become one: they lie on the page, come near, slide together, and flash.
+    FIELD() float delayAfterRotation = 0.5f;
+    FIELD() std::string transitionInSoundId = "ViewOpen";
+    FIELD() float movePhotoDuration = 0.45f;
+    FIELD() float movementFromHalfwayPivotDuration = 0.6f;
+    FIELD() float groupPhotoScalingDuration = 0.3f;
+    // The one that they have become, on its way to the page.
+    FIELD() float movementDuration = 0.5f;
+    FIELD() std::string transitionOutSoundId = "Land";
 
     enum class Page { Rewards, Collection, None };
     std::optional<Page> Wanted;

@@ -108,7 +108,9 @@ public:
     FIELD() Handle<views::AnimatedButton> refresh;
     FIELD() Handle<Object> film;     // for the same
     FIELD() Handle<Object> lastDay;  // says what becomes of what he buys
-    Event<int> BuyClicked;           // the offer's place
+    FIELD() std::string shopRefreshedSoundId = "Shuffle";
+    FIELD() std::string itemOutOfStockSoundId = "Denied";
+    Event<int> BuyClicked;  // the offer's place
     BUTTON(Refresh) Event<> RefreshClicked;
     HANDLER void Buy(ui::UIEvent event) { BuyClicked.Raise(event.id); }
     struct Wares {

@@ -157,7 +157,7 @@ void MergeVisit::ShowCounters() {
     const float part = std::min(static_cast<float>(energy) / static_cast<float>(std::max(most, 1)), 1.0f);
     if (view->energyBar->fillAmount != part) view->energyBar->SetFillAmount(part);
     SetText(*view->energyTimer, left > 0 ? L::Format("Full in {0}", ClockText(left)) : "");
-    if (energy > shownEnergy && !isEnergyFlying) audio::Sounds::Play("Clink");
+    if (energy > shownEnergy && !isEnergyFlying) audio::Sounds::Play(view->energyIncreasedSoundId);
     shownEnergy = energy;
     SetText(*view->timeLeft,
             L::FormatSecondsAsColumnSeparated(event.fair.SecondsLeft(), L::Get("Ended"), DetailedDaysFormatting));
@@ -302,11 +302,11 @@ std::string ForgetFilmHints(MergeBoardEvent& fair) {
 Routine<> MergeVisit::ExplainFilm(std::string place, Handle<engine::Object> button) {
     const auto known = KnownFilm(needs, place);
     if (known->Exists()) co_return;
-    co_await Wait{0.5f};
+    co_await Wait{view->delay};
     const bool isTaught = needs.tutorials.RunningTutorial() != nullptr;  // something else: this can wait
     if (!button || !button->IsActiveInHierarchy() || isTaught) co_return;
     known->Save("1");
-    button->FindBelow<views::HideableTooltip>()->ShowForDuration(3);
+    button->FindBelow<views::HideableTooltip>()->ShowForDuration(view->hintDuration);
 }
 
 Routine<> MergeVisit::WatchFilm(PiecePtr piece) {
@@ -536,7 +536,7 @@ Routine<> MergeVisit::ShowShop() {
         wantsOther = false;
         event.shop.RegenerateIfNeeded();
         if (!film.IsWatching() && std::exchange(hasOthers, false)) {  // once his coins have got there, or he is back
-            audio::Sounds::Play("Shuffle");
+            if (shop) audio::Sounds::Play(shop->shopRefreshedSoundId);
             show();
         }
         if (shop) film.Refresh();
@@ -559,7 +559,7 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     const bool isBasket = place >= static_cast<int>(MergeShop::places);
     if (!found) co_return;
     if (found->IsSoldOut() && !isBasket) {
-        audio::Sounds::Play("Denied");
+        audio::Sounds::Play(shop->itemOutOfStockSoundId);
         co_return;
     }
     const MergeShopOffer offer = *found;
@@ -607,7 +607,7 @@ Routine<> MergeVisit::ShowBought(MergeShopOffer offer, std::vector<Vec3> places,
         else
             co_await Wait{0.5f};
         if (!view || !game) co_return;
-        audio::Sounds::Play(items.size() > 1 ? "Present" : "Gathered");
+        audio::Sounds::Play(items.size() > 1 ? view->purchasedBundleSoundId : view->purchasedSingleItemSoundId);
         for (size_t i = 0; i < items.size(); ++i) {
             const ItemAmount item{items[i].PieceId, items[i].Quantity};
             if (items[i].Category == ItemCategory::MergeBoardPiece)

@@ -15,7 +15,8 @@ struct SeasonAtFair : composition::SystemComposer {
     composition::Step points{[this] {
         needs.fair.OrdersAlsoGive = [this](const mergeboard::ObjectiveDefinition& order) {
             constexpr int filmPerPoint = 6;  // which grows with what an order has cost
-            const int points = needs.season.IsOn() ? order.PhotoAlbumReward / filmPerPoint : 0;
+            const int reward = order.SeasonReward < 0 ? order.PhotoAlbumReward / filmPerPoint : order.SeasonReward;
+            const int points = needs.season.IsOn() ? reward : 0;
             return points > 0 ? std::vector<ItemAmount>{{InventoryItem::SeasonPassPoints, points}}
                               : std::vector<ItemAmount>();
         };
