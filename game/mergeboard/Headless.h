@@ -17,6 +17,7 @@ public:
 
     DateTime Now() const override { return now; }
     int CurrentEnergy() const override { return energy; }
+    int MaxEnergy() const override { return 50; }
     void UseEnergy(int amount) override {
         energy -= amount;
         energySpent += amount;

@@ -526,10 +526,11 @@ PiecePtr MergeGame::FindSpawner(const std::string& id) const {
 }
 
 // A pair with the selected piece comes first, then pieces that both can be moved, then near ones.
-std::optional<MergeMatch> MergeGame::FindHint() const {
+std::optional<MergeMatch> MergeGame::FindHint(const std::string& id) const {
     std::vector<PiecePtr> open;
     for (auto& piece : board.Pieces())
-        if (IsAvailableForMerge(*piece) && !objectives.IsWanted(piece->Id())) open.push_back(piece);
+        if (IsAvailableForMerge(*piece) && (id.empty() ? !objectives.IsWanted(piece->Id()) : piece->Id() == id))
+            open.push_back(piece);
 
     std::optional<MergeMatch> best;
     std::tuple<int, int> bestRank;

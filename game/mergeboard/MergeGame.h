@@ -20,6 +20,7 @@ public:
     virtual ~IMergeWorld() = default;
     virtual DateTime Now() const { return DateTime::UtcNow(); }
     virtual int CurrentEnergy() const = 0;
+    virtual int MaxEnergy() const = 0;  // comes back by itself; there may be more
     virtual void UseEnergy(int amount) = 0;
     virtual void GiveCoins(int amount, const std::string& context) = 0;
     virtual bool TryConsumeCoins(int amount, const std::string& context) = 0;  // false, and nothing, if there are fewer
@@ -119,7 +120,7 @@ public:
 
     // ---- Goals, hints, lessons ----
     bool CompleteObjective(const ObjectiveDefinition& objective);
-    std::optional<MergeMatch> FindHint() const;
+    std::optional<MergeMatch> FindHint(const std::string& id = {}) const;  // none: what nobody waits for
     bool IsAnyMergeAvailable() const;
     bool IsStuck() const;  // the board is full, and nothing can be merged, served or eaten
     // That can be tapped now, with energy and room for what comes. Without an id: any.

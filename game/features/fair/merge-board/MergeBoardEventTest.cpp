@@ -6,6 +6,7 @@
 #include "engine/graphics/PictureFile.h"
 #include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Outline.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/audio/Music.h"
@@ -1117,6 +1118,86 @@ TEST_F(MergeBoardEventTest, NoLessonBeginsBeneathAWindow) {
     game.View<MergeShopView>()->CloseClicked();
     game.Seconds(3);
     EXPECT_TRUE(view.lesson->IsActive());
+}
+
+TEST_F(MergeBoardEventTest, ADesignerAddsLessonsToTheView) {
+    const auto more = engine::Template::Read(engine::ReadOutline(R"(object more
+    object second +BoardLesson guid=second lessonText="Tap the shed!" preRequirementSequencesGuids=["first"] trigger=PieceOnBoard pieces=["Shed"] goal=SpawnerUsed goalPiece=Shed forcedSpawnedPiece=Tea1
+    object first 0,100 +BoardLesson guid=first lessonText="Here we are!" trigger=FirstRun)",
+                                                                 "more.view"),
+                                             "more.view");
+    auto* view = &JoinAsOldHand();
+    more->Create(&view->GetObject());
+    const auto taught = [&] { return view->lesson->IsActive() ? view->lessonText->text : ""; };
+    ++view->board->Locks;
+    game.Seconds(3);
+    EXPECT_EQ(taught(), "") << "somebody is being served";
+    --view->board->Locks;
+    game.Seconds(2);
+    EXPECT_EQ(taught(), "Here we are!");
+    game.Play("tap 0.5 0.1\nwait 3");
+    EXPECT_EQ(taught(), "Tap the shed!");
+    const Coord shed = view->Game()->FindSpawner("Shed")->At;
+    EXPECT_EQ(view->Game()->HandleInput({shed, shed}).Made->Id(), "Tea1");
+    game.Seconds(2);
+    EXPECT_EQ(taught(), "");
+    EXPECT_TRUE(view->resting[0]->IsEnabled());
+
+    game.Kill();
+    Begin();
+    view = &ComeBack();
+    more->Create(&view->GetObject());
+    game.Seconds(5);
+    EXPECT_EQ(taught(), "");
+    const auto& played = view->Game()->BasicData().TutorialsData.PlayedSequences;
+    EXPECT_EQ(std::vector(played.end() - 2, played.end()), (std::vector<std::string>{"first", "second"}));
+}
+
+TEST_F(MergeBoardEventTest, EachLessonOfADesignerHasItsMoment) {
+    SetOrders({{.Person = "Odrin", .Goals = {{"Rose2"}}},
+               {.Person = "Juno", .Goals = {{"Tea8", 2}, {"Fruit8"}}},
+               {.Person = "Mira", .Goals = {{"Tea7"}}, .CanBeLooped = true}});
+    auto& view = JoinAsOldHand();
+    MergeGame& played = *view.Game();
+    const auto tapShed = [&] {
+        const Coord shed = std::ranges::find(played.GetBoard().Pieces(), "Shed", &Piece::Id)->get()->At;
+        played.HandleInput({shed, shed});
+    };
+    const std::vector<std::pair<const char*, std::function<void()>>> moments{
+        {"EnergyAmount value=20 comparision=Less", [&] { feature->energy.UseEnergy(40); }},
+        {"EnergyOverflow", [&] { feature->energy.AddExtraEnergy(60); }},
+        {"SelectedAvailablePieceWithSet value=2",
+         [&] {
+             tapShed();
+             game.Frames(2);
+             played.Select(played.FindHint()->OnePiece);
+         }},
+        {"FirstTimePieceCooldown",
+         [&] {
+             const PiecePtr shed = played.FindSpawner("Shed");
+             shed->Spawner->SpawnCount = shed->Definition->MaxSpawns - 1;
+             for (int i = 0; i < 2; ++i) tapShed();
+         }},
+        {"RewardBoxPieceAdded pieces=[\"Box1\"]", [&] { played.World().RewardedPieces() = {"Box1"}; }},
+        {"PieceSpawned pieces=[\"Hive\"]", [&] { Put(view, "Hive"); }},
+        {"ObjectiveReady", [&] { Put(view, "Rose2"); }},
+        {"ObjectiveCompleted", [&] { played.CompleteObjective(*played.GetObjectives().Current()[0]); }},
+        {"MultipleGoalsRequirements triggerTarget=MultipleGoalsAnyWithMultipleRequirements", [] {}},  // Juno's
+    };
+    std::string lessons = "object lessons";
+    for (auto& [moment, _] : moments)
+        lessons += fmt::format("\n    object one +BoardLesson guid={0} lessonText={0} trigger={1}",
+                               std::string(moment, strcspn(moment, " ")), moment);
+    engine::Template::Read(engine::ReadOutline(lessons, "l.view"), "l.view")->Create(&view.GetObject());
+    game.Seconds(3);
+    for (auto& [moment, comes] : moments) {
+        if (moment != moments.back().first) EXPECT_FALSE(view.lesson->IsActive()) << "before " << moment;
+        comes();
+        game.Seconds(2);
+        EXPECT_TRUE(view.lesson->IsActive()) << moment;
+        EXPECT_TRUE(std::string(moment).starts_with(view.lessonText->text)) << moment << ": " << view.lessonText->text;
+        game.Play("tap 0.5 0.01\nwait 2");
+    }
 }
 
 TEST_F(MergeBoardEventTest, TheAlbumShowsWhatIsNewAndHandsOutItsGifts) {

@@ -1,5 +1,6 @@
+#include "game/features/fair/merge-board/MergeLessons.h"
+
 #include "engine/base/Collections.h"
-#include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/foundation/Localization.h"
 #include "game/tutorials/Tutorials.h"
 #include "game/views/ViewManager.h"
@@ -9,46 +10,61 @@ namespace features::merge_board {
 using namespace mergeboard;
 using Type = MergeInputResultType;
 
-namespace {
-
 bool IsOpen(const Handle<MergeGameView>& view) { return view && view->Game() && !view->IsClosing(); }
+
+// Nothing else can be done until he has, so often, and only these pieces can be taken.
+static Routine<> UntilHeHas(Handle<MergeGameView> view, Type input, std::vector<Coord> pieces, int times) {
+    MergeGame& game = *view->Game();
+    game.RestrictTo(input);
+    game.RestrictDragging(std::move(pieces));
+    view->RestButtons(true);
+    int done = 0;
+    On handled{game.HandledInput, [&](auto& result) {
+                   const bool isOver = result.Type == Type::NoRoomForSpawn || result.Type == Type::SpawnerCantSpawn;
+                   done += isOver ? times : result.Type == input;
+               }};
+    while (IsOpen(view) && done < times) co_await Frame{};
+}
+std::optional<Pointed> PointAtMerge(MergeGameView& view, const std::string& piece) {
+    const auto hint = view.Game()->FindHint(piece);
+    if (!hint) return std::nullopt;
+    const Coord from = hint->OnePiece->At, to = hint->OtherPiece->At;
+    return Pointed{PlaceOf(view.board, from), PlaceOf(view.board, to),
+                   [=, shown = Handle<MergeGameView>(&view)] { return UntilHeHas(shown, Type::Merge, {from, to}, 1); }};
+}
+std::optional<Pointed> PointAtSpawner(MergeGameView& view, const std::string& spawner, int times) {
+    const PiecePtr found = view.Game()->FindSpawner(spawner);
+    if (!found) return std::nullopt;
+    return Pointed{PlaceOf(view.board, found->At), {}, [=, shown = Handle<MergeGameView>(&view)] {
+                       shown->Game()->Select(found);
+                       return UntilHeHas(shown, Type::Spawn, {found->At}, times);  // it stays where the hand points
+                   }};
+}
+
+static Routine<> UntilHeHasServed(Handle<MergeGameView> view) {
+    const auto& objectives = view->Game()->GetObjectives();
+    view->Game()->RestrictDragging(std::vector<Coord>{});
+    view->RestButtons(true);
+    const int before = objectives.CompletedCount();
+    while (IsOpen(view) && objectives.CompletedCount() == before) co_await Frame{};
+}
+std::optional<Pointed> PointAtOrder(MergeGameView& view) {
+    for (auto& slot : view.objectives)
+        if (slot->Objective && view.Game()->GetObjectives().CanBeCompleted(*slot->Objective))
+            return Pointed{
+                PlaceOf(slot->serve), {}, [shown = Handle<MergeGameView>(&view)] { return UntilHeHasServed(shown); }};
+    return std::nullopt;
+}
+
+namespace {
 
 // He looks at the board, nobody is being served, and the lesson before has left.
 bool IsQuiet(MergeGameView& view) {
     return view.board->Locks == 0 && !view.board->IsDragging() && !view.lesson->IsActive() &&
            views::UIViewManager::Instance()->GetTopLayerView() == &view;
 }
-Routine<> UntilQuiet(Handle<MergeGameView> view, std::function<bool()> hasLanded = [] { return true; }) {
-    while (IsOpen(view) && !(IsQuiet(*view) && hasLanded())) co_await Frame{};
-}
 
-class Lesson {
-public:
-    Lesson(Handle<MergeGameView> view, std::string id) : view(view), id(std::move(id)) {}
-    ~Lesson() {
-        if (!view || !view->Game()) return;
-        view->RestButtons(false);
-        view->Game()->RestrictTo(std::nullopt);
-        view->Game()->RestrictDragging(std::nullopt);
-        view->HideLesson();
-    }
-    bool IsDue() const { return IsDue(view, id); }
-    static bool IsDue(const Handle<MergeGameView>& view, const std::string& id) {
-        return view && view->Game() && !Contains(Played(*view), id);
-    }
-    void Done() {  // who has left in the middle is taught again the next time
-        if (!IsOpen(view)) return;
-        Played(*view).push_back(id);
-        view->Game()->SaveImmediately();
-    }
-    static std::vector<std::string>& Played(MergeGameView& view) {
-        return view.Game()->BasicData().TutorialsData.PlayedSequences;
-    }
-
-private:
-    Handle<MergeGameView> view;
-    const std::string id;
-};
+std::vector<std::string>& Played(MergeGameView& view) { return view.Game()->BasicData().TutorialsData.PlayedSequences; }
 
 PiecePtr FindPiece(const MergeGame& game, const std::function<bool(const Piece&)>& fits) {
     for (auto& piece : game.GetBoard().Pieces())
@@ -56,73 +72,18 @@ PiecePtr FindPiece(const MergeGame& game, const std::function<bool(const Piece&)
     return nullptr;
 }
 
-Routine<> TeachMerging(Handle<MergeGameView> view) {
-    co_await UntilQuiet(view);
-    Lesson lesson(view, "merge");
-    const auto hint = lesson.IsDue() ? view->Game()->FindHint() : std::nullopt;
-    if (!hint) co_return;
-    const Coord from = hint->OnePiece->At, to = hint->OtherPiece->At;
-    view->Game()->RestrictTo(Type::Merge);
-    view->Game()->RestrictDragging(std::vector{from, to});
-    view->RestButtons(true);
-    view->ShowLesson(L::Get("Drag the seeds together!"), PlaceOf(view->board, from), PlaceOf(view->board, to));
-    bool isMerged = false;
-    On merged{view->Game()->HandledInput, [&](auto& result) { isMerged |= result.Type == Type::Merge; }};
-    while (IsOpen(view) && !isMerged) co_await Frame{};
-    lesson.Done();
+// ---- The lessons that everybody gets ----
+
+std::vector<Lesson> FirstSteps() {
+    return {{"merge", L::Get("Drag the seeds together!"), [](auto& view) { return PointAtMerge(view); }},
+            {.id = "serve",
+             .text = L::Get("That's what he wants. Give it to him!"),
+             .due = PointAtOrder,
+             .isKnown = [](auto& game) { return game.GetObjectives().CompletedCount() > 0; }},
+            {"spawn", L::Get("More comes out of the shed. Tap it!"), [](auto& view) {
+                 return view.Game()->World().CurrentEnergy() < 3 ? std::nullopt : PointAtSpawner(view, "Shed", 2);
+             }}};
 }
-
-Routine<> TeachServing(Handle<MergeGameView> view) {
-    co_await UntilQuiet(view);
-    Lesson lesson(view, "serve");
-    if (!lesson.IsDue()) co_return;
-    auto& objectives = view->Game()->GetObjectives();
-    if (objectives.CompletedCount() > 0) co_return lesson.Done();  // he was faster
-    ObjectiveView* ready = nullptr;
-    for (auto& slot : view->objectives)
-        if (slot->Objective && objectives.CanBeCompleted(*slot->Objective)) ready = slot.Get();
-    if (!ready) co_return;
-    view->Game()->RestrictDragging(std::vector<Coord>{});
-    view->RestButtons(true);
-    view->ShowLesson(L::Get("That's what he wants. Give it to him!"), PlaceOf(ready->serve));
-    const int before = objectives.CompletedCount();
-    while (IsOpen(view) && objectives.CompletedCount() == before) co_await Frame{};
-    lesson.Done();
-}
-
-Routine<> TeachSpawning(Handle<MergeGameView> view, std::function<bool()> hasLanded) {
-    co_await UntilQuiet(view, hasLanded);
-    Lesson lesson(view, "spawn");
-    if (!lesson.IsDue()) co_return;
-    MergeGame& game = *view->Game();
-    const auto shed = FindPiece(
-        game, [&](auto& piece) { return piece.Id() == "Shed" && game.CanMove(piece) && game.CanSpawn(piece); });
-    if (!shed || game.World().CurrentEnergy() < 3) co_return;
-    game.RestrictTo(Type::Spawn);  // it stays where the hand points
-    game.RestrictDragging(std::vector{shed->At});
-    view->RestButtons(true);
-    game.Select(shed);  // or the first tap would do no more than that
-    view->ShowLesson(L::Get("More comes out of the shed. Tap it!"), PlaceOf(view->board, shed->At));
-    int made = 0;
-    On spawned{game.HandledInput, [&](auto& result) {
-                   const bool isOver = result.Type == Type::NoRoomForSpawn || result.Type == Type::SpawnerCantSpawn;
-                   made += isOver ? 2 : result.Type == Type::Spawn;
-               }};
-    while (IsOpen(view) && made < 2) co_await Frame{};
-    lesson.Done();
-}
-
-// ---- At the moment of need ----
-
-struct Pointed {
-    Place from, to;  // as for ShowLesson
-};
-struct Need {
-    const char* id;
-    std::string text;
-    std::function<std::optional<Pointed>(MergeGameView&)> due;
-    std::optional<PieceRole> frees{};  // until one of these has gone it comes again at each visit
-};
 
 std::optional<Pointed> At(MergeGameView& view, const PiecePtr& piece) {
     if (!piece) return std::nullopt;
@@ -158,7 +119,8 @@ std::optional<Pointed> FindGift(MergeGameView& view) {
                    {}};
 }
 
-std::vector<Need> Needs(std::function<void()> allowFreebies) {
+// Each at the moment of need.
+std::vector<Lesson> Needs(const std::function<void()>& allowFreebies) {
     return {{"web", L::Get("Put them together, and the web is gone!"), FindTwins, PieceRole::Web},
             {"bubble", L::Get("A bonus! Tap the bubble, it's yours."), FindGift},
             {"chest", L::Get("A gift is waiting in the chest. Tap it!"),
@@ -188,47 +150,65 @@ std::vector<Need> Needs(std::function<void()> allowFreebies) {
              }}};
 }
 
-// One after the other, each once, and only while he looks at a quiet board. Whatever he does then: who wants to go on may.
-Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs, std::function<bool()> hasLanded) {
-    std::set<const Need*> taught;
-    while (IsOpen(view)) {
-        co_await Wait{1};
-        if (!IsOpen(view) || !IsQuiet(*view) || !hasLanded()) continue;
-        for (auto& need : needs) {
-            if (taught.contains(&need) || !Lesson::IsDue(view, need.id)) continue;
-            const auto pointed = need.due(*view);
-            if (!pointed) continue;
-            Lesson lesson(view, need.id);
-            view->ShowLesson(need.text, pointed->from, pointed->to);
-            bool hasActed = false;
-            On acted{view->Game()->HandledInput, [&](auto& result) {
-                         hasActed |= result.Type != Type::Select && result.Type != Type::SelectedCoveredPiece;
-                     }};
-            On opened{view->ShopClicked, [&] { hasActed = true; }};
-            while (IsOpen(view) && !hasActed && need.due(*view)) co_await Frame{};  // who rested may have been paid for
-            if (!need.frees) lesson.Done();
-            taught.insert(&need);
-            break;
-        }
+// ---- How they are given ----
+
+Routine<> UntilHeActs(Handle<MergeGameView> view, Lesson lesson) {
+    bool hasActed = false;
+    On acted{view->Game()->HandledInput, [&](auto& result) {
+                 hasActed |= result.Type != Type::Select && result.Type != Type::SelectedCoveredPiece;
+             }};
+    On opened{view->ShopClicked, [&] { hasActed = true; }};
+    while (IsOpen(view) && !hasActed && lesson.due(*view)) co_await Frame{};  // who rested may have been paid for
+}
+
+// False: it isn't due, or he has had it.
+Routine<bool> Teach(Handle<MergeGameView> view, Lesson lesson) {
+    if (Contains(Played(*view), lesson.id)) co_return false;
+    if (!lesson.isKnown(*view->Game())) {
+        const auto pointed = lesson.due(*view);
+        if (!pointed) co_return false;
+        OnExit over{[view] {
+            if (!view || !view->Game()) return;
+            view->RestButtons(false);
+            view->Game()->RestrictTo(std::nullopt);
+            view->Game()->RestrictDragging(std::nullopt);
+            view->HideLesson();
+        }};
+        view->ShowLesson(lesson.text, pointed->from, pointed->to);
+        co_await (pointed->goal ? pointed->goal() : UntilHeActs(view, lesson));
     }
+    if (lesson.frees || !IsOpen(view)) co_return true;  // who has left in the middle is taught again the next time
+    Played(*view).push_back(lesson.id);
+    view->Game()->SaveImmediately();
+    co_return true;
 }
 
 }  // namespace
 
-Routine<> TeachFirstSteps(Handle<mergeboard::MergeGameView> view, std::function<void()> allowFreebies,
+Routine<> TeachFirstSteps(Handle<MergeGameView> view, std::function<void()> allowFreebies,
                           std::function<bool()> hasLanded) {
     if (!tutorials::AreTutorialsAllowed() || !IsOpen(view)) co_return;
-    const auto needs = Needs(allowFreebies);
+    const auto canBegin = [&] { return IsQuiet(*view) && hasLanded(); };
+    const auto steps = FirstSteps();
+    auto needs = Needs(allowFreebies);
+    for (auto* more : view->GetObject().FindAllBelow<IBoardLesson>()) needs.push_back(more->Make(allowFreebies));
     // Who does it by himself, at any time until he leaves, knows how. It is saved with the board that he has changed.
     On freed{view->Game()->GetBoard().PieceRemoved, [&](const PiecePtr& piece) {
                  for (auto& need : needs)
-                     if (need.frees == piece->Definition->Role && Lesson::IsDue(view, need.id))
-                         Lesson::Played(*view).push_back(need.id);
+                     if (need.frees == piece->Definition->Role && !Contains(Played(*view), need.id))
+                         Played(*view).push_back(need.id);
              }};
-    co_await TeachMerging(view);
-    co_await TeachServing(view);
-    co_await TeachSpawning(view, hasLanded);
-    co_await TeachWhatIsNeeded(view, needs, hasLanded);
+    for (auto& step : steps) {
+        while (IsOpen(view) && !canBegin()) co_await Frame{};
+        if (IsOpen(view)) co_await Teach(view, step);
+    }
+    std::set<const Lesson*> taught;  // each once in a visit
+    while (IsOpen(view)) {
+        co_await Wait{1};
+        for (auto& need : needs)
+            if (!taught.contains(&need) && IsOpen(view) && canBegin() && co_await Teach(view, need))
+                taught.insert(&need);
+    }
 }
 
 }  // namespace features::merge_board

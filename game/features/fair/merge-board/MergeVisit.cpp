@@ -8,6 +8,7 @@
 #include "game/economy/ItemDefinitions.h"
 #include "game/economy/QuickRewards.h"
 #include "game/economy/VisualInventory.h"
+#include "game/features/fair/merge-board/MergeLessons.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/LocalStorage.h"

@@ -27,6 +27,7 @@ public:
     void ScreenReady() override {}
 
     int CurrentEnergy() const override { return event.energy.CurrentEnergy(); }
+    int MaxEnergy() const override { return event.energy.MaxEnergy(); }
     void UseEnergy(int amount) override { event.energy.UseEnergy(amount); }
     void GiveCoins(int amount, const std::string& context) override;
     bool TryConsumeCoins(int amount, const std::string& context) override;
@@ -89,10 +90,5 @@ private:
 COMMAND("fair", "Merges and serves for the player at the garden fair: fair 500") std::string PlayFair(
     MergeBoardEvent& fair, int steps);
 COMMAND("fair.hints", "The garden fair explains its films anew") std::string ForgetFilmHints(MergeBoardEvent& fair);
-
-// What the player is shown on his first visits. Each lesson is written down when it is over, and none holds up anything
-// that it can't find. What he has got flies to its place before.
-Routine<> TeachFirstSteps(Handle<mergeboard::MergeGameView> view, std::function<void()> allowFreebies,
-                          std::function<bool()> hasLanded);
 
 }  // namespace features::merge_board
