@@ -101,8 +101,7 @@ void TeamLife::Fill(int first, int end) {
                                               .RequiredLevel = level},
                                              country, now - 90 * oneDay);
         for (size_t i = 1; i < members.size(); ++i)
-            teams.file.Do("INSERT INTO member VALUES (?, ?, ?, 0)", members[i], team,
-                          now - 90 * oneDay + static_cast<int64_t>(i));
+            teams.AddMember(team, members[i], now - 90 * oneDay + static_cast<int64_t>(i), 0);
         teams.file.Do("DELETE FROM message WHERE team = ?", team);
     }
 }
@@ -251,7 +250,7 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
         const auto asked =
             teams.file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter = ''", id, deed.about);
         if (!asked) return;
-        if (teams.CountMembers(id) >= backend::mostTeamMembers) {  // he can ask again
+        if (teams.TeamOf(deed.about) || teams.CountMembers(id) >= backend::mostTeamMembers) {  // he can ask again
             teams.file.Do("DELETE FROM knock WHERE id = ?", *asked);
             return;
         }

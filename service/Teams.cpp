@@ -197,13 +197,17 @@ std::string Teams::Found(const std::string& owner, const TeamSettingsDTO& settin
     return id;
 }
 
+void Teams::AddMember(const std::string& team, const std::string& profile, int64_t since, int64_t seen) {
+    file.Do("INSERT INTO member VALUES (?, ?, ?, ?)", profile, team, since, seen);
+    file.Do("DELETE FROM knock WHERE profile = ?", profile);
+}
+
 void Teams::Enter(const std::string& team, const std::string& profile, int64_t now) {
     const int others = CountMembers(team);
     if (others >= mostTeamMembers) throw Refusal(ReturnCode::NotAllowedOperation, full);
     service.records.NoteChange("Member", profile);
-    file.Do("INSERT INTO member VALUES (?, ?, ?, ?)", profile, team, now, now);
+    AddMember(team, profile, now, now);
     file.Do("INSERT INTO entry VALUES (?, ?)", profile, now);
-    file.Do("DELETE FROM knock WHERE profile = ?", profile);
     Say(team, profile, "system", "profile-added", static_cast<double>(now));
     const bool isFull = others + 1 == mostTeamMembers;                     // nobody is to find it any more
     if (isFull || !OtherPlayer::OfProfile(profile)) changed.insert(team);  // who plays looks for himself there

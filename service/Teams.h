@@ -64,6 +64,8 @@ public:
     std::string Found(const std::string& owner, const backend::TeamSettingsDTO& settings, const std::string& country,
                       int64_t now);
     void Enter(const std::string& team, const std::string& profile, int64_t now);  // refuses if it is full
+    // Also those come in by it whom nobody sees come: whoever is in a team asks at no other.
+    void AddMember(const std::string& team, const std::string& profile, int64_t since, int64_t seen);
     // An owner leaves his team to a friend who was there lately, if there is one; the last one leaves none behind.
     void Leave(const std::string& profile, int64_t now);
     void ReplaceLostOwner(const std::string& team, int64_t now);  // who plays, but hasn't been there for weeks

@@ -107,12 +107,16 @@ TEST_F(TeamsTest, WhoSignsInWhereHeHasAlwaysPlayedKeepsHisTeam) {
 
 TEST_F(TeamsTest, ThereIsAlwaysRoomForWhoIsNew) {
     auto ann = Player("Ann"), bob = Player("Bob");
-    Found(*ann);
+    const std::string hers = Found(*ann);
     for (int hour = 0; hour < 12; ++hour) {  // others come to her
         service->Travel(3600);
         ann->Call(GetTeamChat);
     }
     ASSERT_TRUE(service->file.Find("SELECT 1 FROM member WHERE profile BETWEEN 'other-1800' AND 'other-1829'"));
+    for (int i = 1800; i < 1830; ++i)
+        if (const std::string who = fmt::format("other-{}", i); !service->teams->TeamOf(who))
+            service->teams->Keep({hers, who, "", static_cast<int64_t>(service->Now())});
+    ASSERT_TRUE(service->file.Find("SELECT 1 FROM knock WHERE inviter = ''"));
     service->file.Do("UPDATE team SET isClosed = 1");
     service->Travel(60);
     const auto open = [&] { return ann->Call(SearchTeam, {{.Full = false, .Type = "open"}}).result.Teams; };
@@ -122,7 +126,23 @@ TEST_F(TeamsTest, ThereIsAlwaysRoomForWhoIsNew) {
     }
     ASSERT_GE(open().size(), 8u);
     EXPECT_LE(open().size(), 16u);
+    EXPECT_FALSE(service->file.Find("SELECT 1 FROM knock JOIN member USING (profile) WHERE inviter = ''"))
+        << "who has found a team asks at no other";
     EXPECT_TRUE(bob->Call(JoinTeam, {open().front().Id}).WasSuccessful());
+}
+
+// In worlds that are older, somebody may still ask to be let in who has come into another team.
+TEST_F(TeamsTest, WhoHasFoundAnotherTeamIsNotLetIn) {
+    auto ann = Player("Ann");
+    const auto teams = OpenTeams(*ann);
+    const Team asked = *service->teams->Find(teams.at(0).Id);
+    const std::string who = service->teams->MembersOf(teams.at(1).Id).back().profile;
+    service->teams->Keep({asked.id, who, "", static_cast<int64_t>(service->Now())});
+    service->file.Do("INSERT INTO deed (team, time, what, who, about) VALUES (?, ?, 'admit', ?, ?)", asked.id,
+                     service->Now() + 1, asked.owner, who);
+    service->Travel(60);
+    EXPECT_TRUE(ann->Call(JoinTeam, {asked.id}).WasSuccessful());
+    EXPECT_EQ(service->teams->TeamOf(who)->id, teams.at(1).Id);
 }
 
 TEST_F(TeamsTest, ACardSaysWhatTheListSaid) {
