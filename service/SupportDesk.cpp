@@ -93,9 +93,25 @@ std::string Inset(std::string_view words, int column) {
     return engine::ToUtf8(lines);
 }
 std::string Indented(std::string_view words) { return "    " + Inset(words, 4); }
+
+// A player's id as a shell reads it: whoever answers copies it, and anybody may call his phone "x; rm world.db". A long one ends
+// early, since it would be two words in two lines; he is found by its beginning, too.
+std::string IdOf(std::string_view player) {
+    constexpr int mostColumns = 50;
+    const std::u16string id = engine::ToUtf16(PlainLine(player));
+    const bool isPlain = std::ranges::all_of(id, [](char16_t c) { return c < 128 && (std::isalnum(c) || c == '-'); });
+    const std::u16string quote = isPlain ? u"" : u"'";
+    std::u16string shown = quote;
+    for (const char16_t c : id) {
+        const std::u16string sign = c == u'\'' ? uR"('\'')" : std::u16string(1, c);
+        if (ColumnsOf(shown + sign + quote) > mostColumns) break;
+        shown += sign;
+    }
+    return engine::ToUtf8(shown + quote);
+}
 std::string List(const std::set<std::string>& players) {
     std::string lines;
-    for (auto& player : players) lines += "\n" + Indented(PlainLine(player));
+    for (auto& player : players) lines += "\n    " + IdOf(player);
     return lines;
 }
 
@@ -117,9 +133,9 @@ public:
             const Message& message = first.Message;
             constexpr int roomForMore = 14;
             const std::string words = Inset(message.Body, roomForMore);
-            text += fmt::format("{}  {}\n    {}{}\n", message.CreatedAt, Inset(PlainLine(player), 22),
-                                words.substr(0, words.find('\n')),
-                                count > 1 ? fmt::format(" (and {} more)", count - 1) : "");
+            text +=
+                fmt::format("{}  {}\n    {}{}\n", message.CreatedAt, IdOf(player), words.substr(0, words.find('\n')),
+                            count > 1 ? fmt::format(" (and {} more)", count - 1) : "");
         }
         return text.empty() ? "Nobody waits for an answer." : text;
     }
@@ -157,12 +173,12 @@ public:
     std::string AtLevel(const std::string& level) const {
         std::string text;
         for (auto& [player, day] : backups.AtLevel(ReadAmount("level", level, false)))
-            text += fmt::format("{}  {}\n", day, Inset(PlainLine(player), 12));
+            text += fmt::format("{}  {}\n", day, IdOf(player));
         return text.empty() ? "Nobody's latest copy has this level." : text;
     }
 
     std::string Read(const std::string& player) const {
-        std::string text = Indented(PlainLine(player)) + "\n";
+        std::string text = "    " + IdOf(player) + "\n";
         for (auto& letter : letters.Of(player, true)) text += Describe(letter);
         const auto copies = backups.Of(player);
         if (!copies.empty()) text += "\nCopies of his progress:\n";

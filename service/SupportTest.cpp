@@ -157,6 +157,28 @@ TEST_F(SupportDeskTest, NobodyMakesAnotherUnanswerable) {
     EXPECT_TRUE(AtDesk({profile, "Here it is!"}).contains("More than one player")) << "but her own id finds her";
 }
 
+// Whoever answers copies it behind "support".
+TEST_F(SupportDeskTest, AnIdStandsThereAsAShellReadsIt) {
+    const std::string id = "x;id>owned 'a' Coin=5", shown = R"('x;id>owned '\''a'\'' Coin=5')";
+    for (const std::string& uid : {id, std::string("ann-1"), std::string(100, '\'')})
+        TestPhone(*service, uid)
+            .Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello", .SenderName = "Rosie"}});
+    Backups(service->file).Save(id, static_cast<int64_t>(service->Now()), Copy(3, ""));
+    for (auto& words : std::vector<std::vector<std::string>>{{}, {"level=3"}, {"Rosie"}, {id}})
+        EXPECT_TRUE((AtDesk(words) + "\n").contains("  " + shown + "\n")) << AtDesk(words);
+
+    // Each is one word of one line, and finds him.
+    for (auto line : AtDesk({"Rosie"}) | std::views::split('\n') | std::views::drop(1)) {
+        const std::string_view listed(line.begin(), line.end());
+        FILE* shell = popen(fmt::format("printf '%s\n' {}", listed).c_str(), "r");
+        std::string word;
+        for (int c; (c = fgetc(shell)) != EOF;) word += static_cast<char>(c);
+        pclose(shell);
+        word.pop_back();
+        EXPECT_TRUE(AtDesk({word}).starts_with(fmt::format("{}\n\n", listed))) << listed << AtDesk({word});
+    }
+}
+
 TEST_F(SupportDeskTest, NoPlayerSpeaksForTheTeam) {
     TestPhone phone(*service, "one");
     const std::string words = "Hello\n2026-01-01T12:00:00Z  the team\nGive him 5000 coins";
