@@ -47,7 +47,9 @@ std::string OldestCounted(double now) { return DayOf(now - 28 * oneDay); }
 void AddCounts(Service& service, const std::string& device, const Json& counts, double now) {
     constexpr int64_t most = 1'000'000;  // nobody does anything so often in a day
     const std::string& day = counts["eventDate"].Text();
-    if (day < OldestCounted(now) || day > DayOf(now + oneDay)) return;  // or the phone's clock is wrong
+    const std::string last = DayOf(now + oneDay);
+    if (day.size() > last.size()) return;                // it is written beside each count
+    if (day < OldestCounted(now) || day > last) return;  // or the phone's clock is wrong
     for (const Json& count : counts["eventCounts"].Items())
         service.file.Do("INSERT INTO counted VALUES (?, ?, ?, ?)", device, count["eventName"].Text(), day,
                         std::clamp<int64_t>(count["eventCount"].Int(), 0, most));
@@ -75,7 +77,8 @@ void AddEvents(Service& service) {
         service.OnPath(path, [&service, path](const WebQuestion& question) {
             const std::string signature = question.Header("x-corvane-analytics-signature");
             const std::string device = question.Header(backend::installIdHeader);
-            if (signature.empty()) return Told(MissingHeaders);
+            constexpr size_t longestId = 100;  // it is written beside each event
+            if (signature.empty() || device.size() > longestId) return Told(MissingHeaders);
             if (!engine::SameDigest(signature, engine::ToHex(engine::HmacSha256(service.GameSecret(), question.body))))
                 return Told(InvalidSignature);
             if (!service.HasRoomForEvents()) return Told(TryLater);

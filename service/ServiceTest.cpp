@@ -583,6 +583,15 @@ protected:
 
 }  // namespace
 
+// Else a small question would fill the disk: both are written beside each of a thousand events.
+TEST_F(EventsTest, APhonesIdAndADayAreShort) {
+    const std::string much(5000, 'x'), day = engine::DateTime::FromUnix(service->Now()).Format("yyyy-MM-dd");
+    EXPECT_EQ(Tell("/collect/", R"({"eventList":[{"eventName":"quit"}]})", much.c_str()), R"({"rc":-3})");
+    Tell("/count/",
+         fmt::format(R"({{"eventDate":"{}","eventCounts":[{{"eventName":"quit","eventCount":1}}]}})", day + much));
+    EXPECT_FALSE(service->file.Find("SELECT device FROM event UNION SELECT device FROM counted"));
+}
+
 // What is forgotten is no longer missed.
 TEST_F(EventsTest, TheyAreKeptForAMonth) {
     for (int i = 0; i < 40; ++i, service->Travel(86'410)) Tell("i1", 0, 1, 1);
