@@ -30,12 +30,13 @@ void Teams::ForgetOldWords(const std::string& team, const std::string& sender, i
     if (tooMany <= 0) return;
     std::string whose;
     if (!OtherPlayer::OfProfile(sender)) {
-        const std::string byStrangers = " AND " + IsNew("sender", "message.team", std::to_string(now));
-        const auto count = file.Find("SELECT count(*) FROM message WHERE team = ?" + byStrangers, team);
+        const std::string byStrangers = " AND " + IsNew("sender", "message.team", "?2");
+        const auto count = file.Find("SELECT count(*) FROM message WHERE team = ?1" + byStrangers, team, now);
         if (std::stoi(*count) > ofStrangers) whose = byStrangers;
     }
-    file.Do("DELETE FROM message WHERE id IN (SELECT id FROM message WHERE team = ?" + whose + " ORDER BY id LIMIT ?)",
-            team, tooMany);
+    file.Do(
+        "DELETE FROM message WHERE id IN (SELECT id FROM message WHERE team = ?1" + whose + " ORDER BY id LIMIT ?3)",
+        team, now, tooMany);
 }
 
 void Teams::NoteSeen(const std::string& profile, int64_t now) {
@@ -195,13 +196,12 @@ std::vector<ReceivedItemsDTO> Teams::HelpsFor(const Plea& plea, const std::strin
     std::vector<ReceivedItemsDTO> helps;
     int newcomers = 0;
     file.Each(
-        fmt::format("SELECT sender, time, {} FROM help WHERE plea = ? ORDER BY time",
-                    IsNew("sender", "?", std::to_string(now))),
+        "SELECT sender, time, " + IsNew("sender", "?1", "?2") + " FROM help WHERE plea = ?3 ORDER BY time",
         [&](const Row& row) {
             const bool counts = plea.tiers.empty() || row.Int(2) == 0 || ++newcomers <= mostOfNewcomers;
             if (counts || row.Text(0) == viewer) helps.push_back({row.Text(0), TimeText(row.Number(1))});
         },
-        plea.team, plea.id);
+        plea.team, now, plea.id);
     return helps;
 }
 
