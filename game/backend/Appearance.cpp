@@ -69,7 +69,9 @@ static char LatinLetterLike(char32_t sign) {
 
 // Many can't tell these from each other.
 static char Roughly(char letter) {
-    return letter == '0' ? 'o' : std::string_view("l1|").contains(letter) ? 'i' : letter;
+    constexpr std::string_view written = "0l1|345", read = "oiiieas";
+    const size_t at = written.find(letter);
+    return at == written.npos ? letter : read[at];
 }
 
 bool SeemsToBeTheTeam(std::string_view name) {

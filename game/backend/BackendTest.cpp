@@ -56,6 +56,9 @@ TEST(BackendTest, ANameIsNeitherTheTeamsNorNothing) {
                              "adm|n",
                              "Admın",
                              "Supp0rt",
+                             "Mod3rator",
+                             "4dmin",
+                             "5upport",
                              "Badminton Admin",
                              "Supporters' Support"})
         EXPECT_TRUE(SeemsToBeTheTeam(name)) << name;
