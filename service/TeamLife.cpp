@@ -317,8 +317,8 @@ void TeamLife::Heard(const std::string& team, const std::string& who, const std:
     const std::string first = OneOf(team, draw), name = NameOf(teams, who, now);
     const std::string reply = "Reply:" + name, answer = "Answer:" + name;
     // Who says it in several pieces is answered once, after the last.
-    const bool hasAsked =
-        words.contains('?') || teams.file.Find("SELECT id FROM deed WHERE team = ? AND about = ?", team, answer);
+    const bool hasAsked = words.contains('?') || words.contains("？") ||
+                          teams.file.Find("SELECT id FROM deed WHERE team = ? AND about = ?", team, answer);
     teams.file.Do("DELETE FROM deed WHERE team = ? AND about IN (?, ?)", team, reply, answer);
     Plan(team, now + 6 + draw % 14, "say", first, hasAsked ? answer : reply);
     if (draw % 3 == 0) Plan(team, now + 25 + draw % 60, "say", OneOf(team, draw / 31, first), "Garden");

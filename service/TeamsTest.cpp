@@ -270,6 +270,18 @@ TEST_F(TeamsTest, WhoeverIsAloneWithAPlayerDoesNotTalkAllDay) {
     EXPECT_LT(wordsOfTilda(), 40);
 }
 
+TEST_F(TeamsTest, AQuestionIsAnsweredHoweverAPhoneWritesIt) {
+    auto ann = Player("Ann");
+    const std::string team = OpenTeams(*ann)[0].Id;
+    ann->Call(JoinTeam, {team});
+    for (const char* words : {"How are you?", "お元気ですか？"}) {
+        ann->Call(SendTeamChatMessage, {words});
+        EXPECT_TRUE(service->file.Find("SELECT id FROM deed WHERE team = ? AND about = 'Answer:Ann'", team)) << words;
+        service->Travel(60);
+        ann->Call(GetTeamChat);
+    }
+}
+
 TEST_F(TeamsTest, ATeamThatHasSaidALotStillHasSomethingNewToSay) {
     auto ann = Player("Ann");
     const std::string team = OpenTeams(*ann)[0].Id;
