@@ -234,6 +234,8 @@ static void AddUsers(Service& service) {
     service.On(UserDelete, [&](Asked& asked, const UserDeleteParameters& wanted) {
         if (!MayDelete(service, asked, wanted.UserId))
             throw Refusal(ReturnCode::AuthenticatedDataNotAllowed, "A user can be deleted only where he has logged in");
+        // Else the line might fit, and not the change: he would be deleted later, though he was told that it had failed.
+        if (service.IsNearlyFull()) throw Refusal(ReturnCode::UnexpectedError, "The disk has no room to note this");
         engine::Files::Append(FileOfDeleted(service),
                               fmt::format("{} {} {}\n", asked.now, wanted.UserId, asked.device));
         DeleteUser(service, wanted.UserId);

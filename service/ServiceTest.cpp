@@ -668,7 +668,9 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
     EXPECT_FALSE(grow(300'000).WasSuccessful());
     EXPECT_FALSE(eve.Call(UserSettingsCreate).WasSuccessful());
     EXPECT_FALSE(ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip("{}"))}).WasSuccessful());
-    service->leavesFree = 0;
+    EXPECT_FALSE(ann.Call(UserDelete, {ann.user.Id}).WasSuccessful());
+    Open();
+    EXPECT_TRUE(ann.Call(UserSettingsGet).result.UserSettings) << "what has failed isn't done later";
     EXPECT_EQ(tellEvents(), R"({"rc":0})");
     EXPECT_TRUE(eve.Call(UserSettingsCreate).WasSuccessful());
     EXPECT_TRUE(tom.Call(CreateProfile, {.UserName = "Tom"}).WasSuccessful());
