@@ -5,9 +5,9 @@
 //
 //     build/release/garden-service --publish [FOLDER]        the folder of the service's world
 //
-// Nothing has to be stopped for it: games ask for the list when they are opened. Bundles are named by what they hold, so a
-// game fetches only what differs from its own, and those of former builds stay for games that still look for them.
-// Publish each build that players get.
+// The service of this build runs already: an older one doesn't know which games refuse what is new. No game has to be closed,
+// since each asks for the list when it is opened. Bundles are named by what they hold, so a game fetches only what differs from
+// its own, and those of former builds stay for games that still look for them. Publish each build that players get.
 
 #include "game/foundation/JsonSerializer.h"
 
