@@ -174,7 +174,7 @@ public:
         std::string text;
         for (auto& [player, day] : backups.AtLevel(ReadAmount("level", level, false)))
             text += fmt::format("{}  {}\n", day, IdOf(player));
-        return text.empty() ? "Nobody's latest copy has this level." : text;
+        return text.empty() ? "Nobody's latest copy has this level. His may be a few levels behind." : text;
     }
 
     std::string Read(const std::string& player) const {

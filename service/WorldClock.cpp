@@ -51,8 +51,10 @@ WorldClock::WorldClock(Database& file) : file(file) {
     const double utc = static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000;
     const bool wasClockAhead = told > utc + travelled + littleAhead && utc > release;
     if (wasClockAhead)
-        Log::Warning(category, "Time goes back from {} to {}, since the machine's clock says so", InLog(told),
-                     InLog(utc + travelled));
+        Log::Warning(category,
+                     "Time goes back from {} to {}, since the machine's clock says so. What was noted until then: "
+                     "docs/service.md, \"Its time\"",
+                     InLog(told), InLog(utc + travelled));
     started = (wasClockAhead ? utc + travelled : std::max(told, utc + travelled)) - uptime;
     KeepStart();
 }

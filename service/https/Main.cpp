@@ -177,8 +177,8 @@ static void CheckSecret(const std::string& folder) {
     const std::string known = service::SecretOfGames(folder), &wanted = accounts::Constants::SHARED_GAME_SECRET;
     if (!known.empty() && !wanted.empty() && known != wanted)
         throw std::runtime_error(fmt::format(
-            "{}/{} has another SHARED_GAME_SECRET than the build settings. Start it without GARDEN_SETTINGS", folder,
-            service::Service::gameSettings));
+            "{0}/{1} has another SHARED_GAME_SECRET than the build settings. Start it with GARDEN_SETTINGS={0}/{1}",
+            folder, service::Service::gameSettings));
 }
 
 // For most who play there, days that a wrong clock has jumped over would be gone: presents, contests, what they have paid for.
@@ -208,11 +208,12 @@ static std::unique_ptr<service::Service> Open(const std::string& folder) {
 }
 
 static void Serve(const std::string& folder, int port, const std::string& address) {
-    if (engine::Files::Length(folder + "/world.db") <= 0) fmt::print("A new world begins in {}.\n", folder);
+    const bool isNew = engine::Files::Length(folder + "/world.db") <= 0;
     Occupy(folder);
     CheckSecret(folder);
     AllowManyConnections();
     const auto world = Open(folder);
+    if (isNew) fmt::print("A new world begins in {}.\n", folder);
     if (const char* wish = getenv("GARDEN_TRAVEL")) world->letsTimePass = wish == std::string_view("1");
     world->leavesFree = uintmax_t{2} << 30;
     world->file.Do("PRAGMA cache_size = -256000");  // kB of memory; else each question reads the same pages anew
