@@ -112,6 +112,8 @@ void BuyOnTheWeb(backend::Backend& backend, const std::string& product, std::opt
 }
 
 std::string Support(const std::string& player, const std::string& words, const std::string& gifts) {
+    // Here blanks would end it, and the rest be an answer with gifts.
+    if (player.starts_with('\'')) throw std::invalid_argument("An id in quotes is for a shell: garden-service support");
     std::vector<std::string> all;
     for (auto* word : {&player, &words})
         if (!word->empty()) all.push_back(*word);

@@ -4,6 +4,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Text.h"
+#include "engine/device/Console.h"
 #include "service/Backups.h"
 #include "service/ServiceTestTypes.h"
 
@@ -177,6 +178,8 @@ TEST_F(SupportDeskTest, AnIdStandsThereAsAShellReadsIt) {
         word.pop_back();
         EXPECT_TRUE(AtDesk({word}).starts_with(fmt::format("{}\n\n", listed))) << listed << AtDesk({word});
     }
+    EXPECT_THROW(engine::Console::Run("support " + shown), std::invalid_argument)
+        << "the game's console reads another way";
 }
 
 TEST_F(SupportDeskTest, NoPlayerSpeaksForTheTeam) {
