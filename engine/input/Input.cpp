@@ -1,7 +1,6 @@
 #include "engine/input/Input.h"
 
 #include "engine/base/Clock.h"
-#include "engine/input/Haste.h"
 #include "engine/input/TextEntry.h"
 
 namespace engine {
@@ -56,7 +55,6 @@ struct State {
     float wheel = 0, wheelNext = 0;
     std::string typed, typedNext;
     bool multiTouch = true, anythingDown = false;
-    double touchedAt = -1, touchedBefore = -1;  // the latest two
 
     Pointer* Find(int64_t id) {
         for (auto& pointer : pointers)
@@ -149,7 +147,6 @@ void Input::BeginFrame() {
         if (std::exchange(pointer.fresh, false)) {
             pointer.touch.phase = TouchPhase::Began;
             state.anythingDown = true;
-            state.touchedBefore = std::exchange(state.touchedAt, Clock::RealTime());
         } else if (pointer.ending) {
             pointer.touch.phase = pointer.cancelled ? TouchPhase::Cancelled : TouchPhase::Ended;
             pointer.touch.position = pointer.position;
@@ -180,12 +177,6 @@ void Input::BeginFrame() {
             if (!leavesArrows || !isArrow) key.held = key.wentDown = key.wentUp = false;
         }
     }
-}
-
-bool IsTapHasty(double tooFastToRead) {
-    constexpr double longAgo = 1;
-    return state.touchedBefore >= 0 && state.touchedAt - state.touchedBefore < tooFastToRead &&
-           Clock::RealTime() - state.touchedAt < longAgo;
 }
 
 void Input::Reset() { state = State(); }

@@ -1,7 +1,6 @@
 #include "engine/input/Input.h"
 
 #include "engine/base/Clock.h"
-#include "engine/input/Haste.h"
 #include "engine/input/TextEntry.h"
 
 using namespace engine;
@@ -20,26 +19,6 @@ TEST(InputTest, ATapShorterThanAFrameStillShows) {
     Input::BeginFrame();
     EXPECT_TRUE(Input::Touches().empty());
     EXPECT_FALSE(Input::MouseWentUp());
-}
-
-TEST(InputTest, ATapIsHastyRightAfterAnotherOne) {
-    Clock::MakeVirtual();
-    Input::Reset();
-    const auto tapAfter = [](float seconds) {
-        Clock::Advance(seconds);
-        Input::PointerDown(1, {1, 1});
-        Input::PointerUp(1, {1, 1});
-        Input::BeginFrame();
-        Input::BeginFrame();
-        return IsTapHasty();
-    };
-    EXPECT_FALSE(tapAfter(1)) << "there was none before";
-    EXPECT_TRUE(tapAfter(0.1f));
-    EXPECT_FALSE(tapAfter(0.5f));
-    EXPECT_TRUE(IsTapHasty(tooFastForAPrice));
-    EXPECT_TRUE(tapAfter(0.1f));
-    Clock::Advance(2);
-    EXPECT_FALSE(IsTapHasty()) << "what happens now has another cause";
 }
 
 TEST(InputTest, FingersTakeTheLowestFreeNumberAndTheFirstIsTheMouse) {

@@ -100,6 +100,8 @@ bool Script::GiveUp() {
 Vec2 Script::RestingPlaceOf(Object* object) {
     if (!object || ui::UICamera::InputDisabled()) return nowhere;
     const Vec2 screen = Device::ScreenSize(), now = PlaceOf(*object).value_or(nowhere);
+    const auto* button = object->Get<ui::UIButton>();
+    if (button && !button->CountsPresses()) return nowhere;
     const bool hasSize = object->transform.Scale().x > 0;  // a view that made room for another one has none
     const bool isSeen = hasSize && now.x >= 0 && now.y >= 0 && now.x < screen.x && now.y < screen.y;
     return isSeen && glm::distance(now, std::exchange(seenAt, now)) < 1 ? now : nowhere;

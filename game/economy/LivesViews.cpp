@@ -1,7 +1,6 @@
 #include "game/economy/LivesViews.h"
 
 #include "engine/assets/Resources.h"
-#include "engine/input/Haste.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
@@ -62,9 +61,7 @@ void HasLivesView::LateUpdate() {
 
 void OutOfLivesView::Initialize(const LivesViewServices& given) {
     services.emplace(given);
-    buys = On(BuyLivesClicked, [this] {
-        if (!engine::IsTapHasty(engine::tooFastForAPrice)) RunOnce(BuyLives());
-    });
+    buys = On(BuyLivesClicked, [this] { RunOnce(BuyLives()); });
     claims = On(FreeLivesClicked, [this] { RunOnce(RunFreeLives(videoFlow)); });
     asksFriends = On(FriendsClicked, [this] { RunOnce(RunFreeLives(friendsFlow)); });
     closes = On(ShouldClose, [this] {

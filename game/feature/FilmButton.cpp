@@ -1,6 +1,5 @@
 #include "game/feature/FilmButton.h"
 
-#include "engine/input/Haste.h"
 #include "engine/scene/Object.h"
 
 namespace features {
@@ -8,7 +7,7 @@ namespace features {
 FilmButton::FilmButton(Films& films, engine::Object& button, Options given)
     : films(films), button(&button), options(std::move(given)) {
     clicked = On(button.Get<ui::UIButton>()->Clicked, [this](auto&) {
-        if (!IsWatching() && !engine::IsTapHasty()) watching.Start(Watch());
+        if (!IsWatching()) watching.Start(Watch());
     });
     Refresh();
 }

@@ -1,7 +1,6 @@
 #include "game/levelplay/BoosterButtons.h"
 
 #include "engine/assets/Resources.h"
-#include "engine/input/Haste.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "game/economy/VisualInventory.h"
@@ -208,7 +207,7 @@ Routine<> BoosterSelectionController::Buy(std::shared_ptr<economy::Purchase> pur
     view.amount->SetText(amount > 1 ? fmt::format("x{}", amount) : "");
     view.price->SetText(L::FormatNumber(price));
     bool isWanted = false;
-    On wanted{view.Bought, [&] { isWanted = !engine::IsTapHasty(engine::tooFastForAPrice); }};
+    On wanted{view.Bought, [&] { isWanted = true; }};
     auto state = views.ShowView(view);
     views::ScopedView closed(&view);
     auto animator = visualInventory.CreateAnimator(

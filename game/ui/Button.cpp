@@ -8,9 +8,21 @@ namespace ui {
 
 using engine::Clock;
 
+static constexpr double secondsToRead = 0.7, pauseAfterHaste = 0.4;
+
 UIButton* GetButton(const Component& component) { return component.GetObject().Get<UIButton>(); }
 
+bool UIButton::CountsPresses() const {
+    return !mustBeRead || (readAt && Clock::RealTime() >= std::max(*readAt, UICamera::UncoveredAt() + secondsToRead));
+}
+
+void UIButton::ReadAnew() { readAt.reset(); }
+
 void UIButton::FireEvent() {
+    if (!CountsPresses()) {
+        if (readAt) readAt = std::max(*readAt, Clock::RealTime() + pauseAfterHaste);
+        return;
+    }
     Handle<UIButton> self = this;
     timeSinceLastEventFired = 0;
     Clicked.Raise(*this);
@@ -59,6 +71,7 @@ void UIButton::OnHeld(bool over) {
 void UIButton::Disabled() { Release(); }
 
 void UIButton::Update() {
+    if (!readAt) readAt = Clock::RealTime() + secondsToRead;
     if (clickOnEscapeKey && !UICamera::InputDisabled() && IsEscapeForMe && IsEscapeForMe(*this)) return FireEvent();
     // A finger lifted while input was locked is never reported: whatever holds nothing lets go.
     if (isPressed && (UICamera::InputDisabled() || !UICamera::AnyPointerHeld())) return Release();

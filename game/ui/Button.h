@@ -3,6 +3,10 @@
 // What answers a tap: events for code, and the handler that the template names on a receiver.
 //
 //     {"class": "UIButton", "receiver": "/", "methodName": "PlayClicked", "payload": "3"}
+//
+// Whoever taps on as a window comes up hasn't read what lies under his finger. So a button that takes coins, plays a film or
+// decides something for good has `mustBeRead`: it counts no press before it has been there to be read, with nothing over it.
+// A press that comes earlier moves it, and nobody hears of it. Whoever raises a view's event goes past this.
 
 #include "engine/scene/Component.h"
 #include "engine/scene/Curve.h"
@@ -35,6 +39,7 @@ public:
     FIELD() Handle<Object> receiver;
     FIELD() std::string methodName;
     FIELD() bool clickOnEscapeKey = false;
+    FIELD() bool mustBeRead = false;
     FIELD() ClickType clickType = ClickType::Click;
     FIELD() ButtonMood mood = ButtonMood::Neutral;
     FIELD() engine::Curve pressSpeedCurve;  // of Hold: fires a second, by the seconds held
@@ -46,17 +51,21 @@ public:
     static inline std::function<bool(const UIButton&)> IsEscapeForMe;
 
     void FireEvent();
+    bool CountsPresses() const;
+    void ReadAnew();  // it says something else now, in the same place
 
     HANDLER void OnClick();
     HANDLER void OnPress(bool down);
     HANDLER void OnHeld(bool over);
 
 protected:
+    void Enabled() override { ReadAnew(); }
     void Update() override;
     void Disabled() override;
 
 private:
     void Release();
+    std::optional<double> readAt;  // none until it has been seen
     bool isPressed = false, isOnButton = false, wasHeld = false;
     double pressTimeStamp = 0;
     float timeSinceLastEventFired = 0;

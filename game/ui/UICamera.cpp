@@ -22,6 +22,7 @@ struct Highlighted {
 
 struct State {
     int inputDisabled = 0;
+    double uncoveredAt = -std::numeric_limits<double>::infinity();
     int openings = 0, suspendedLocks = 0;  // InputOpenings that live, and the locks that don't count meanwhile
     Vec2 lastTouchPosition{0, 0};
     Handle<engine::Camera> currentCamera;
@@ -101,6 +102,9 @@ void UICamera::Created() {
     cameras.push_back(this);
     SortCamerasByDepth();
 }
+void UICamera::Disabled() {
+    if (BlockOtherCameras) state.uncoveredAt = Clock::RealTime();
+}
 void UICamera::Destroyed() { std::erase(cameras, this); }
 
 float UICamera::Range() const {
@@ -168,6 +172,7 @@ Vec2 UICamera::LastTouchPosition() { return state.lastTouchPosition; }
 bool UICamera::AnyPointerHeld() {
     return Input::MouseHeld(0) || Input::MouseHeld(1) || Input::MouseHeld(2) || !Input::Touches().empty();
 }
+double UICamera::UncoveredAt() { return state.uncoveredAt; }
 void UICamera::ResetState() { state = State{.openings = state.openings}; }  // whoever holds one still ends it
 
 void UICamera::Update() {

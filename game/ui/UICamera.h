@@ -70,10 +70,12 @@ public:
     static Handle<engine::Camera> CurrentCamera();
     static Vec2 LastTouchPosition();
     static bool AnyPointerHeld();
+    static double UncoveredAt();  // when what lay over all else went away last
     static void ResetState();
 
 protected:
     void Created() override;
+    void Disabled() override;
     void Destroyed() override;
     void Update() override;
 

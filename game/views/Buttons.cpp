@@ -110,7 +110,8 @@ void AnimatedButton::SetTitle(std::string text) {
     ReflectState();
 }
 void AnimatedButton::SetPrice(int coins) {
-    price = coins;
+    Button().mustBeRead = coins > 0;
+    if (std::exchange(price, coins) != coins) Button().ReadAnew();
     ReflectState();
 }
 void AnimatedButton::SetIcon(std::string sprite) {

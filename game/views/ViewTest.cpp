@@ -11,6 +11,7 @@
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
 #include "game/views/ActionRecord.h"
+#include "game/views/Buttons.h"
 #include "game/views/LayerAnimations.h"
 #include "game/views/LoadingView.h"
 #include "game/views/StackAnimation.h"
@@ -340,6 +341,41 @@ TEST_F(ViewTest, AViewOnItsWayOutTakesNoSecondAnswer) {
     Frames(30);
     Tap(540 + 200);
     EXPECT_EQ(belowAnswers, 1);
+}
+
+TEST_F(ViewTest, WhatMustBeReadCountsNoTapThatWasMeantForSomethingElse) {
+    auto& view = Make();
+    auto& button = *view.GetObject().FindChild("Yes");
+    auto& priced = button.Add<AnimatedButton>();
+    button.Get<UIButton>()->mustBeRead = true;
+    int answers = 0;
+    On yes{view.OnYes, [&] { ++answers; }};
+    const auto isTakenAfter = [&](float seconds) {
+        Frames(static_cast<int>(60 * seconds));
+        const int before = answers;
+        Tap(540 - 200);
+        return answers > before;
+    };
+    manager->ShowViewInstance(view);
+    for (int i = 0; i < 5; ++i) EXPECT_FALSE(isTakenAfter(0.25f)) << "he taps on as it comes up";
+    EXPECT_TRUE(isTakenAfter(0.45f)) << "he has paused";
+    EXPECT_TRUE(isTakenAfter(0.05f)) << "and knows it now";
+
+    auto& above = Make();
+    manager->ShowViewInstance(above);
+    Frames(60);
+    above.Close();
+    while (manager->Layers().size() > 1) Frames(1);
+    EXPECT_FALSE(isTakenAfter(0.2f)) << "something lay over it";
+    EXPECT_TRUE(isTakenAfter(0.7f));
+
+    priced.SetPrice(60);
+    EXPECT_FALSE(isTakenAfter(0.2f)) << "it costs something else now";
+    EXPECT_TRUE(isTakenAfter(0.7f));
+    priced.SetPrice(60);
+    EXPECT_TRUE(isTakenAfter(0.05f));
+    priced.SetPrice(0);
+    EXPECT_TRUE(isTakenAfter(0.05f)) << "it is free";
 }
 
 TEST_F(ViewTest, TheTopViewTakesTapsAndTheBackKey) {

@@ -5,6 +5,7 @@
 #include "engine/device/Plugin.h"
 #include "game/accounts/AccountSystems.h"
 #include "game/accounts/AccountTestTypes.h"
+#include "game/app/OnScreen.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -157,6 +158,19 @@ TEST_F(AccountTest, AnAccountIsDeletedOnlyAfterAQuestionAndThePlayerHearsWhatCam
     EXPECT_FALSE(IsLoggedIn());
     game.Play("tap ok\nwait 1");
     EXPECT_TRUE(popup.IsTerminated());
+}
+
+TEST_F(AccountTest, ADoubleTapDeletesNoAccount) {
+    SignIn();
+    Fiber popup = Start([this] { return game.Get<SocialSystem>().ShowAccountPopup(); });
+    game.Play("until AccountPopupView\ntap delete\nuntil ConfirmDeleteAccountView");
+    for (int tap = 0; tap < 3; ++tap) {
+        game.Seconds(0.2f);
+        app::FindActive("ConfirmDeleteAccountView(Clone)/dialog/delete")->Send("OnClick");
+    }
+    game.Seconds(1);
+    EXPECT_TRUE(game.View<ConfirmDeleteAccountView>());
+    EXPECT_TRUE(IsLoggedIn());
 }
 
 // Such as by the service.

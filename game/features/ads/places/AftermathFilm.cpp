@@ -132,9 +132,8 @@ void AftermathFilm::Offer(AdsRewardWidget& widget) {
     widget.Initialize(texts);
     offered = &widget;
     services.films.Offered.Raise({Place, {}, "Aftermath double coins"});
-    constexpr double untilSeen = 0.75;  // seconds: a tap before that was to lead on
-    pressed = On(widget.Pressed, [this, shown = Handle(&widget), from = engine::Clock::Time() + untilSeen] {
-        if (engine::Clock::Time() >= from && claiming.IsTerminated()) claiming.Start(Watch(shown));
+    pressed = On(widget.Pressed, [this, shown = Handle(&widget)] {
+        if (claiming.IsTerminated()) claiming.Start(Watch(shown));
     });
     if (auto* view = widget.GetObject().FindAbove<LevelCompletedView>())
         wentOn = On(view->Clicked, [this] { pressed.End(); });

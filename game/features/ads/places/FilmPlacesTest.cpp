@@ -2,6 +2,7 @@
 
 #include "engine/device/Plugin.h"
 #include "engine/scene/Scene.h"
+#include "game/app/OnScreen.h"
 #include "game/audio/Sounds.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -324,9 +325,10 @@ TEST_F(FilmPlacesTest, WhoHasGoneOnAfterAWinIsShownNoFilm) {
 // It comes up under the thumb of who is about to go on.
 TEST_F(FilmPlacesTest, ATapAsTheDialComesUpBeginsNoFilm) {
     Play();
-    game.Play("move\nwait 2\nwin\nuntil LevelCompletedView");
+    game.Play("move\nwait 2\nwin\nuntil AftermathFilm");
     for (const bool isMeant : {false, true}) {
-        game.Play("tap AftermathFilm(Clone)/film\nwait 6");
+        app::FindActive("AftermathFilm(Clone)/film")->Send("OnClick");
+        game.Seconds(6);
         EXPECT_EQ(game.Get<Films>().WatchedToday("Aftermath"), isMeant ? 1 : 0);
     }
 }

@@ -1,6 +1,5 @@
 #include "game/features/contests/battle-royale/BattleRoyaleScreens.h"
 
-#include "engine/input/Haste.h"
 #include "game/economy/RewardGrid.h"
 #include "game/features/contests/battle-royale/Opponents.h"
 #include "game/foundation/FiberHelper.h"
@@ -260,7 +259,7 @@ Routine<bool> BattleRoyaleScreens::Sell(Views& views, Handle<BattleRoyalePurchas
     bool wants = false, hasBought = false;
     Fiber info;
     On asks{view->InfoPressed, [&] { info.Start(ShowInfo(services.views)); }};
-    On buys{view->GoPressed, [&] { wants = !engine::IsTapHasty(); }};  // it may come up where he taps on
+    On buys{view->GoPressed, [&] { wants = true; }};
     auto state = views.ShowView(*view);
     while (!hasBought && isOffered() && !state->ClosingResult.has_value()) {
         const int priceNow = SettingsOf(race, what).CoinPrice;

@@ -2,7 +2,6 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/Random.h"
-#include "engine/input/Haste.h"
 #include "engine/scene/Scene.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/ItemDefinitions.h"
@@ -462,7 +461,7 @@ Routine<> MergeVisit::ShowEnergyShop() {
          .watched = [&] { return ShowTrade(0, {won}, shop ? shop->film->GetTransform().Position() : Vec3(0)); }});
     if (shop->film->GetObject().IsActive()) KnownFilm(needs, place)->Save("1");  // its button says it all
     bool wantsEnergy = false;
-    On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = !engine::IsTapHasty(); }};
+    On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = true; }};
     On play{shop->OnPlayClicked, [&] { wantsLevel = true; }};
     auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
@@ -509,7 +508,7 @@ Routine<> MergeVisit::ShowShop() {
     std::optional<int> wanted;
     bool wantsOther = false;
     On buy{shop->BuyClicked, [&](int place) { wanted = place; }};
-    On other{shop->RefreshClicked, [&] { wantsOther = !engine::IsTapHasty(); }};
+    On other{shop->RefreshClicked, [&] { wantsOther = true; }};
     bool hasOthers = false;
     On changed{event.shop.NewSeed, [&] { hasOthers = true; }};
     On priced{needs.store.products.StoreProductsUpdated, show};

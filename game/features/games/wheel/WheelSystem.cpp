@@ -1,7 +1,6 @@
 #include "game/features/games/wheel/WheelSystem.h"
 
 #include "engine/base/Clock.h"
-#include "engine/input/Haste.h"
 #include "engine/scene/Colliders.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/VisualInventory.h"
@@ -171,7 +170,6 @@ Routine<> WheelSystem::Visit() {
         co_await Frame{};
         if (!view || !wheel.IsOn()) break;
         const Wish wish = std::exchange(view->wish, Wish::None);
-        if (wish == Wish::CoinsSpin && engine::IsTapHasty()) continue;  // he is still tapping after his free one
         if (wish == Wish::Close) break;
         if (wish == Wish::Info) {
             co_await needs.views.ShowViewAndWait(assets.Create<views::UIView>("WheelOfFortuneInfoView"));

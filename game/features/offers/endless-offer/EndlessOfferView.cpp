@@ -4,6 +4,7 @@
 #include "game/features/offers/special-offers/OfferViews.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 
@@ -24,6 +25,7 @@ void EndlessOfferTierWidget::Show(const InventoryService& inventory, const Conte
         NameCoinsPlainly(*rewards);
     }
     free->SetActive(content.isFree);
+    button->Get<ui::UIButton>()->mustBeRead = !content.isFree;
     ShowPrice(content.price);
 }
 

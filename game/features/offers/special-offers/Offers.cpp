@@ -2,7 +2,6 @@
 
 #include "engine/base/Collections.h"
 #include "engine/device/Phone.h"
-#include "engine/input/Haste.h"
 #include "game/analytics/Analytics.h"
 #include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
@@ -360,7 +359,6 @@ GameItem Offers::NoteFor(const Sale& sale) const {
 }
 
 void Offers::Sell(Sale sale) {
-    if (sale.price.type != SpecialOfferTypeEnum::Free && engine::IsTapHasty()) return;
     if (!selling.IsTerminated() || !IsOn(sale.offer)) return;
     // Once he has them, another booster would be meant by "any", and coins by an animal.
     for (auto& reward : sale.rewards) reward = services.needs.inventory.WhatHeGets(reward);
