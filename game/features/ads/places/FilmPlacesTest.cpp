@@ -1,6 +1,7 @@
 #include "game/features/ads/places/FilmPlaces.h"
 
 #include "engine/device/Plugin.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "game/app/OnScreen.h"
 #include "game/audio/Sounds.h"
@@ -9,7 +10,9 @@
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/StartView.h"
+#include "game/match3/Headless.h"
 #include "game/persistence/UserSettings.h"
+#include "game/views/MaskOverlay.h"
 
 namespace features::ads {
 namespace {
@@ -205,6 +208,7 @@ TEST_F(FilmPlacesTest, AfterAWhileAGiftComesUpBesideTheBoardTheFirstOneWithoutAF
         Play();
         EXPECT_EQ(Rockets(), 0);
         game.Play("wait 15\nuntil present/gift\nwait 1");
+        EXPECT_EQ(engine::Scene::Find("OverlayCamera") != nullptr, films == 0) << "the first one is explained";
         auto* hammer = game.Get<levelplay::BoosterModel>().Find("BoosterClearSingle");
         hammer->SetSelected(true);
         game.Play("tap present/gift\nwait 1");
@@ -233,6 +237,22 @@ TEST_F(FilmPlacesTest, TheFirstGiftBesideTheBoardCostsNobodyAFilm) {
         EXPECT_EQ(Rockets(), 1) << player;
         EXPECT_EQ(game.Get<Films>().WatchedToday("InLevel"), 0) << player;
     }
+}
+
+TEST_F(FilmPlacesTest, ItIsDarkAroundTheFirstGiftUntilTheNextPressWhichIsAMoveLikeAnyOther) {
+    Play();
+    game.Play("wait 15\nuntil present/gift\nwait 1");
+    const Handle<Object> dark = engine::Scene::Find("OverlayCamera");
+    ASSERT_TRUE(dark && dark->IsActive());
+    const auto& board = *game.Await<levelplay::GameView>().board;
+    match3::Random choice(1);
+    const Vec3 group =
+        board.VisualLevelSimulation().WorldPositionFromLocation(match3::ChooseTap(board.Simulation(), choice).value());
+    const Vec3 place = views::MaskOverlay::FindCameraFromSceneObject(board.GetObject())->WorldToViewport(group);
+    const int moves = MovesLeft();
+    game.Play(fmt::format("tap {} {}\nwait 1", place.x, place.y));
+    EXPECT_EQ(MovesLeft(), moves - 1);
+    EXPECT_FALSE(dark->IsActive());
 }
 
 TEST_F(FilmPlacesTest, NoGiftComesUpBehindAnotherWindow) {

@@ -7,6 +7,8 @@
 #include "game/foundation/LocalStorage.h"
 #include "game/levelplay/GameBoard.h"
 #include "game/persistence/PlayersRecord.h"
+#include "game/ui/Sprite.h"
+#include "game/views/MaskOverlay.h"
 #include "game/views/ViewManager.h"
 
 namespace features::ads {
@@ -19,7 +21,20 @@ Routine<> InLevelFilmButton::Show(bool isFree) {
     sign->SetActive(!isFree);
     audio::Sounds::Play("Present");
     co_await FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), popCurve, 0);
-    if (self && isFree) hint->Show();
+    if (self && isFree) Explain();
+}
+
+// All but the gift and its bubble gets dark. The press that closes the bubble is a move like any other.
+void InLevelFilmButton::Explain() {
+    darkness = std::make_shared<views::MaskOverlay>();
+    darkness->SetAlpha(0.66f);
+    darkness->SetDepthAboveView(*GetObject().FindAbove<views::UIView>());
+    darkness->AddCutout().SetOvalFromSceneObject(*gift, Vec2(150));
+    const auto& bubble = *hint->GetObject().FindBelow<ui::UISprite>(engine::Inactive::Include);
+    darkness->AddCutout().SetRectFromSceneObject(bubble.GetObject(), bubble.Size());
+    darkness->Enable();
+    explained = On(hint->Hidden, [this] { darkness->Disable(); });
+    hint->Show();
 }
 
 Routine<> InLevelFilmButton::PopOut() {

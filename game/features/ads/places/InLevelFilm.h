@@ -8,6 +8,10 @@
 #include "game/features/ads/places/PendingGifts.h"
 #include "game/views/Tooltips.h"
 
+namespace views {
+class MaskOverlay;
+}
+
 namespace features::ads {
 
 class COMPONENT() InLevelFilmButton : public engine::Component {
@@ -22,6 +26,11 @@ public:
     Routine<> Show(bool isFree);
     Routine<> PopOut();  // it was used
     void Hide() const { gift->SetActive(false); }
+
+private:
+    void Explain();
+    std::shared_ptr<views::MaskOverlay> darkness;  // round the first one; it fades after the next press
+    On explained;
 };
 
 class InLevelFilm {
