@@ -130,9 +130,9 @@ TEST(ExternalAnalyticsTest, MilestonesArePassedOnUnderTheirNames) {
     };
     EXPECT_EQ(tell("coinsUsed", R"({"AmountUsed": 50})"), "coins_used ");
     EXPECT_EQ(tell("levelStarted", "{}"), "mission_started ");
-    EXPECT_EQ(tell("levelFailed", R"({"LevelCollection": "Mainleveldatabase", "LevelNumber": 5})"), "");
     const char* fifth = R"({"LevelCollection": "Mainleveldatabase", "LevelNumber": 5})";
-    EXPECT_EQ(tell("levelCompleted", fifth), "level_completed level_completed_5 level_completed_24h_5 ");
+    for (const char* end : {"levelCompleted", "levelFailed", "levelAbandoned"})
+        EXPECT_EQ(tell(end, fifth), "level_completed level_completed_5 level_completed_24h_5 ") << end;
     EXPECT_EQ(tell("levelCompleted", R"({"LevelCollection": "Mainleveldatabase", "LevelNumber": 6})"),
               "level_completed ");
     EXPECT_EQ(tell("levelCompleted", R"({"LevelCollection": "Eventleveldatabase", "LevelNumber": 5})"), "");

@@ -21,7 +21,10 @@ void ExternalAnalyticsSystem::PassOn(const analytics::LoggedEvent& event) const 
     const Json& facts = event.Parameters;
     if (event.Name == "coinsUsed") outside.Track("coins_used", -static_cast<int>(facts["AmountUsed"].Int()));
     if (event.Name == "levelStarted") outside.Track("mission_started");
-    if (event.Name == "levelCompleted" && facts["LevelCollection"].Text() == "Mainleveldatabase")
+    // Each attempt that has ended counts, whatever the names say.
+    const bool isLevelOver =
+        event.Name == "levelCompleted" || event.Name == "levelFailed" || event.Name == "levelAbandoned";
+    if (isLevelOver && facts["LevelCollection"].Text() == "Mainleveldatabase")
         TellProgress("level", static_cast<int>(facts["LevelNumber"].Int()), config->TrackedLevels);
     if (event.Name == "externalUserRegistered") outside.Track("user_registered", facts["AccountType"].Text());
     if (event.Name == "adImpressionRevenue") TellAdvertisement(facts);
