@@ -76,6 +76,8 @@ Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
             if (area.IsLoaded()) co_await LoadFurtherPictures(*area.root->Get<MapArea>());
         }
         if (area.IsLoaded() && area.root->IsActive() && MaySoonBeSeen(area)) engine::ExpectPictures(area.Pictures());
+        if (area.haste && std::ranges::none_of(area.Pictures(), [](auto& one) { return one && one->isArriving; }))
+            area.haste = nullptr;
     }
 }
 
@@ -135,8 +137,8 @@ Routine<> MapAreaSceneController::LoadScene(MapAreaScene& area) {
     const auto loading = Profiled("LoadMapArea", area);
     ++loads;
     OnExit done{[&] { --loads; }};
-    std::optional<engine::PictureHaste> haste;
-    if (needs.performance->EnableHighPriorityBackgroundLoading) haste.emplace();
+    const auto haste =
+        needs.performance->EnableHighPriorityBackgroundLoading ? std::make_shared<engine::PictureHaste>() : nullptr;
     {  // These first and in the background, or else the scene would read them at once.
         const auto reading = Profiled("LoadMapAreaAtlases", area);
         const auto pages = PagesOf(*area.bundle);
@@ -158,6 +160,7 @@ Routine<> MapAreaSceneController::LoadScene(MapAreaScene& area) {
     area.scene = scene;
     root->bundle = area.bundle;
     area.root = root->GetObject();
+    area.haste = haste;
     area.SetProgress(1);
     needs.areaLoaded(*area.root);
     SceneDidLoad.Raise(*area.root);

@@ -22,6 +22,7 @@ namespace engine {
 class AddedScene;
 class Bundle;
 class Object;
+class PictureHaste;
 class Texture;
 }  // namespace engine
 
@@ -99,6 +100,7 @@ private:
     float progress = 0;
     std::shared_ptr<engine::Bundle> bundle;
     std::shared_ptr<engine::AddedScene> scene;
+    std::shared_ptr<engine::PictureHaste> haste;  // until its pictures are there
     Handle<Object> root;
     Fiber fiber;
 };

@@ -3,6 +3,7 @@
 #include "engine/base/Files.h"
 #include "engine/device/Phone.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/PictureFile.h"
 #include "game/map/AreaLoading.h"
 #include "game/map/MapCamera.h"
 #include "game/map/MapTestTypes.h"
@@ -10,6 +11,7 @@
 #include "game/map/spare/AreaSummary.h"
 #include "game/map/spare/NoDownloads.h"
 #include "game/map/spare/Places.h"
+#include "game/ui/Sprite.h"
 
 using namespace map;
 
@@ -174,6 +176,27 @@ TEST_F(AreaScenesTest, AWeakPhoneGetsOnePlaceAfterTheOther) {
         EXPECT_EQ(world.bundles.downloads, isWeak ? 1 : 2);
         world.Pass(2);
         EXPECT_TRUE(areas.IsAreaLoaded("Pond") && areas.IsAreaLoaded("Orchard"));
+    }
+}
+
+TEST_F(AreaScenesTest, PicturesOfAPlaceAreHastenedUntilTheyAreThere) {
+    Bring("Pond");
+    world.configuration.Update(engine::Json::Parse(
+        R"({"VistelMapPerformanceConfig": {"HighPerformanceConfig": {"HighBackgroundLoadingPriority": true}}})"));
+    engine::Texture water(64, 64);
+    ui::UIAtlas atlas;
+    atlas.textures = {water};
+    On loaded{areas.SceneDidLoad, [&](Object& pond) {
+                  water.isArriving = true;
+                  pond.Get<MapArea>()->atlas = atlas;
+              }};
+    for (const bool isLeft : {false, true}) {
+        areas.Load(database);
+        world.Pass(1);
+        EXPECT_TRUE(engine::PictureHaste::IsOn());
+        isLeft ? areas.Unload() : water.Uploaded();
+        world.Pass(0.1f);
+        EXPECT_FALSE(engine::PictureHaste::IsOn()) << isLeft;
     }
 }
 
