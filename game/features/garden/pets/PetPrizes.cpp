@@ -16,14 +16,14 @@ std::vector<content::GameItemAsset> PetPrizes::ArtOf(const std::string& petType)
     const auto* model = pet->petTemplate->Root().FindBelow<map::Map3DModel>(engine::Inactive::Include);
     const auto* animal = pet->petTemplate->Root().FindBelow<MapPet>(engine::Inactive::Include);
     if (!model || !animal) return {};
-    if (const auto* own = pet->petTemplate->Root().Get<PetMetaData>(); own && !own->shopViewAnimation.empty())
-        return {{.asset = content::StreamingAsset(model->CharacterId()),
-                 .defaultAnimation = own->shopViewAnimation,
-                 .reactionAnimation =
-                     own->shopReactionAnimation.empty() ? own->shopViewAnimation : own->shopReactionAnimation}};
+    std::string stand = model->idleAnim;
+    std::string reaction = animal->idleAnimations.empty() ? "" : animal->idleAnimations.front();
+    const auto* own = pet->petTemplate->Root().Get<PetMetaData>();
+    if (own && !own->shopViewAnimation.empty()) stand = reaction = own->shopViewAnimation;
+    if (own && !own->shopReactionAnimation.empty()) reaction = own->shopReactionAnimation;
     return {{.asset = content::StreamingAsset(model->CharacterId()),
-             .defaultAnimation = model->idleAnim,
-             .reactionAnimation = animal->idleAnimations.empty() ? "" : animal->idleAnimations.front()}};
+             .defaultAnimation = stand,
+             .reactionAnimation = reaction}};
 }
 
 // Of an animal that is newer than the game it has to be fetched.

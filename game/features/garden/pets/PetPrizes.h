@@ -11,7 +11,7 @@ namespace features::pets {
 // On the root of an animal's template: what it does as a prize, if that is more than it does in the garden.
 class COMPONENT() PetMetaData : public engine::Component {
 public:
-    FIELD() std::string shopViewAnimation;      // how it stands there
+    FIELD() std::string shopViewAnimation;      // how it stands there; none: as in the garden
     FIELD() std::string shopReactionAnimation;  // when the player has got it; none: it stands there
 };
 

@@ -80,6 +80,7 @@ TEST(PetsTest, AsAPrizeAnAnimalMayDoWhatItNeverDoesInTheGarden) {
     OnExit restore{[&, known = database->petDefinitions] { database->petDefinitions = known; }};
     for (auto& [own, clips] : {std::pair<std::string, std::string>("", "Idle Pounce"),
                                {"+PetMetaData shopViewAnimation=Sit", "Sit Sit"},
+                               {"+PetMetaData shopReactionAnimation=Bow", "Idle Bow"},
                                {"+PetMetaData shopViewAnimation=Sit shopReactionAnimation=Bow", "Sit Bow"}}) {
         const auto badger = engine::Template::Read(
             engine::ReadOutline("object PetBadger " + own + "\n    pet Badger idleAnimations=[Pounce]", "PetBadger"),
