@@ -368,6 +368,21 @@ TEST_F(LevelCalendarTest, WhereAThemeHasNoParcelOfItsOwnForADayTheUsualOneStands
     }
 }
 
+TEST_F(LevelCalendarTest, AThemeMaySayWhereItsFirstDaysStandAndHowLarge) {
+    Begin();
+    auto& view = feature->assets.Create<LevelCalendarView>("Views/LevelCalendarView");
+    Object& attic = Object::Create("Attic");
+    attic.transform.SetLocalPosition({40, 300, 0});
+    attic.transform.SetLocalScale(1.2f);
+    view.dayPivots = {attic};
+    std::vector<Handle<VisualDay>> days;
+    for (int i = 0; i < 2; ++i) days.push_back(feature->assets.Create<VisualDay>("Views/VisualDay"));
+    view.Place(days);
+    EXPECT_EQ(days[0]->GetTransform().Position(), Vec3(40, 300, 0));
+    EXPECT_FLOAT_EQ(days[0]->GetTransform().Scale().x, 1.2f);
+    EXPECT_GT(days[1]->GetTransform().Scale().x, 1.2f) << "one of two";
+}
+
 TEST_F(LevelCalendarTest, ItEndsByItselfOnceItsLastWindowIsOpen) {
     Travel(3);
     game.Get<levelplay::LevelPlacements>();

@@ -138,8 +138,10 @@ void LevelCalendarView::Place(std::vector<Handle<VisualDay>> made) {
         const Vec2 place(static_cast<float>(i % columns) - static_cast<float>(inRow - 1) / 2,
                          static_cast<float>(rows - 1) / 2 - static_cast<float>(row));
         Object& object = visualDays[static_cast<size_t>(i)]->GetObject();
-        object.transform.SetLocalPosition({place * cell * size, -0.01f * static_cast<float>(i)});
-        object.transform.SetLocalScale(size);
+        auto* pivot = i < std::ssize(dayPivots) ? dayPivots[static_cast<size_t>(i)].Get() : nullptr;
+        if (pivot) object.SetParent(pivot, engine::Keep::Local);
+        object.transform.SetLocalPosition({pivot ? Vec2(0) : place * cell * size, -0.01f * static_cast<float>(i)});
+        object.transform.SetLocalScale(pivot ? 1 : size);
         if (guests.empty()) continue;
         const Guest& guest = guests[static_cast<size_t>(i) % guests.size()];
         visualDays[static_cast<size_t>(i)]->guest->SetAtlas(guest.atlas);

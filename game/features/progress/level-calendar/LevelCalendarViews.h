@@ -69,7 +69,8 @@ public:
         FIELD() std::string sprite;
     };
     FIELD() Handle<Object> days;
-    FIELD() Vec2 cell{116, 111};  // of a month with five days in a row
+    FIELD() Vec2 cell{116, 111};                    // of a month with five days in a row
+    FIELD() std::vector<Handle<Object>> dayPivots;  // the first days stand there, in their size
     FIELD() std::vector<Guest> guests;
     FIELD() Handle<ui::UILabel> timeInfoText;
     FIELD() Handle<ui::UILabel> timeText;
