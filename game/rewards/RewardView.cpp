@@ -355,7 +355,7 @@ Routine<> BasicRewardView::Give(RewardGrid::RewardGridSlot slot, float delay) {
     visualInventory->AnimationStarted.Raise(item, start, end);
     std::vector<Routine<>> flights;
     for (int i = 0; i < count; ++i) {
-        const auto picture = i + 1 < count ? CopyPicture(*slot.RewardItem) : slot.RewardItem;
+        const auto picture = keepItemsInGrid || i + 1 < count ? CopyPicture(*slot.RewardItem) : slot.RewardItem;
         flights.push_back([=, this](this auto) -> Routine<> {
             co_await Wait{0.1f * static_cast<float>(i)};
             co_await receiver->AnimateRewardsToReceiver(picture);

@@ -75,6 +75,7 @@ public:
     FIELD() Handle<Object> tapToContinue;
     FIELD() Handle<ui::UIElement> itemContainers;  // the counters; they come from above
     FIELD() Handle<RewardReceiverAnimator> defaultRewardsReceiverAnimator;
+    FIELD() bool keepItemsInGrid = false;  // what he gets stays in its row while its pictures fly
 
     // Seconds.
     FIELD() float delayUntilPresentOpening = 0.35f;

@@ -206,6 +206,20 @@ TEST_F(RewardsTest, WhatFliesToACounterTakesABow) {
     }
 }
 
+TEST_F(RewardsTest, WhatHeGetsMayStayInItsRowWhileItsPictureFlies) {
+    const auto& giver = game.Get<features::RewardGiver>();
+    for (const bool stays : {false, true}) {
+        Fiber show(giver.Show(giver.Grant({{InventoryItem::BoosterBomb, 1}}, ""), DefaultRewardData{}));
+        game.Seconds(2);
+        auto& view = game.Await<BasicRewardView>();
+        view.keepItemsInGrid = stays;
+        const Handle<Object> shown = &view.rewardGrid->GetSlotItems().front().RewardItem->GetObject();
+        game.Play("tap touch\nwait 0.9");
+        EXPECT_EQ(shown && shown->IsActive(), stays);
+        game.Seconds(2);
+    }
+}
+
 TEST_F(RewardsTest, EachKindOfRecordHasItsFactory) {
     auto& quick = game.Get<QuickRewardFlowFactory>();
     auto& basic = game.Get<BasicRewardFlowFactory>();
