@@ -115,7 +115,8 @@ void EndOfContentLevelsSystem::CheckForNewLevels() {
 
 std::shared_ptr<ILevelFlow> EndOfContentLevelsSystem::MakeNextFlow() {
     const int version = platform::SystemInfo::GetVersionCode();
-    if (played->LevelsPlayedSinceReachedEOC == 0 && seen.Load().LastRevisionSeen != version) {
+    if (played->LevelsPlayedSinceReachedEOC == 0 && seen.Load().LastRevisionSeen != version &&
+        std::ranges::all_of(Conditions, [](auto& holds) { return holds(); })) {
         seen.Save({version});
         return std::make_shared<MainLevelOutOfContentFlow>(needs.views);
     }

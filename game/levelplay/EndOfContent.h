@@ -115,6 +115,7 @@ struct EndOfContentLevelsSystem : composition::SystemComposer {
     const persistence::PlayersRecord<EndOfContentLevelsViewData> seen{needs.settings, needs.storage,
                                                                       "EndOfContentLevels", "EndOfContentLevelsView"};
     const persistence::Saved<EndOfContentLevelsLastLevelPlayed> played{needs.settings};
+    std::vector<std::function<bool()>> Conditions;  // of others, for telling what follows; all must hold
     struct Provider final : ILevelFlowProvider {
         explicit Provider(EndOfContentLevelsSystem& system) : system(system) {
             system.needs.flows.RegisterLevelFlowProvider(*this);

@@ -157,6 +157,9 @@ TEST_F(EndOfContentTest, ThePlayButtonTellsOfItOnceAndThenPlaysWithoutStars) {
     game.Get<MainLevelsManager>().SetCurrentLevel(levels - 1);
     game.Get<MainLevelsManager>().SetCurrentLevel(levels);
     EXPECT_TRUE(isTold());
+    system.Conditions.push_back([] { return false; });
+    EXPECT_FALSE(isTold()) << "another feature has a say in it";
+    system.Conditions.clear();
 
     game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = "bob"});
     game.Get<MainLevelsManager>().SetCurrentLevel(levels - 1);

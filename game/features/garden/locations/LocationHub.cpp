@@ -92,7 +92,8 @@ std::vector<LocationHubEntry> LocationHub::GetEntries() const {
     for (auto& place : places->locationDescriptions) {
         const auto state = place.StateIn(main);
         if (state == LocationDescription::State::Hidden || place.mapId == needs.locations.GetCurrentMapId() ||
-            needs.start.ShouldHidePlace(place.mapId))
+            needs.start.ShouldHidePlace(place.mapId) ||
+            !std::ranges::all_of(Conditions, [&](auto& holds) { return holds(place); }))
             continue;
         const auto count = times.find(place.mapId);
         entries.push_back(

@@ -98,6 +98,8 @@ struct LocationHub : composition::SystemComposer {
     ConfigGetter<LocationHubConfig> config = needs.configuration.GetConfiguration<LocationHubConfig>();
     persistence::PlayersRecord<LocationHubButtonData> seen{needs.settings, needs.storage, "LocationHub",
                                                            "TimesSeenButton"};
+    // Whoever else has a say in it adds a condition; a place is listed only if all hold.
+    std::vector<std::function<bool(const LocationDescription& place)>> Conditions;
     MapButton button{
         needs.buttons,
         {.area = ButtonAreaCategory::MapBottom,

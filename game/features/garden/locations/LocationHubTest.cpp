@@ -50,6 +50,14 @@ TEST_F(LocationHubTest, APlaceIsNewTwice) {
     EXPECT_TRUE(isNew()) << "to who plays on this phone next";
 }
 
+TEST_F(LocationHubTest, OthersMayKeepAPlaceOffTheList) {
+    auto& hub = game.Get<LocationHub>();
+    game.Get<persistence::UserSettings>().GetSettings<story::MainStorylinePersistableState>()->CurrentChapter = 3;
+    const auto before = hub.GetEntries();
+    hub.Conditions.push_back([&](auto& place) { return &place != before.front().location; });
+    EXPECT_EQ(hub.GetEntries().size(), before.size() - 1);
+}
+
 TEST_F(LocationHubTest, ALockedPlaceLeadsNowhereAndClosesTheList) {
     game.Get<persistence::UserSettings>().GetSettings<story::MainStorylinePersistableState>()->CurrentChapter = 3;
     const std::string here = game.Get<map::MainMapLocationSwitch>().GetCurrentMapId();
