@@ -85,9 +85,8 @@ Routine<> PlatformBenefitsComponent::ShowMarks() {
         const Handle<Object> mark = activeCheckMarks[i];
         rings[i]->SetActive(false);
         mark->SetActive(true);
-        co_await FiberAnimation::Animate(0.3f, [=](float part) {  // a little too large, and back
-            if (mark) mark->transform.SetLocalScale(engine::Vec3(part * (1 + 1.5f * (1 - part))));
-        });
+        co_await FiberAnimation::ScaleTransform(mark, engine::Vec3(0), engine::Vec3(1), ringsAnimationCurve,
+                                                ringsAnimationDuration);
     }
 }
 

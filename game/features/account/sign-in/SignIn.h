@@ -7,6 +7,7 @@
 //
 // Each of them shows its own views, and says at the end how it went.
 
+#include "engine/scene/Curve.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
 #include "game/persistence/Saved.h"
@@ -88,6 +89,9 @@ public:
     FIELD() Handle<Object> googlePivot, applePivot;
     FIELD() std::vector<Handle<Object>> rings, activeCheckMarks;
     FIELD() std::vector<Handle<ui::UILabel>> benefits;
+    FIELD() float ringsAnimationDuration = 0.3f;  // of one mark
+    FIELD() engine::Curve ringsAnimationCurve =   // its size: a little too large, and back
+        engine::Curve({{0, 0, 2.5f, 2.5f}, {1, 1, -0.5f, -0.5f}});
     void Initialize(const std::string& externalAccountType, const std::vector<std::string>& texts);
     void Animate() { marks.Start(ShowMarks()); }
     bool IsAnimating() const { return !marks.IsTerminated(); }

@@ -81,7 +81,9 @@ void MilestoneRewardIcon::PlayClaimableIdleAnimation() {
     shaking.Start([this](this auto) -> Routine<> {
         for (;;)
             co_await FiberAnimation::Animate(1, [this](float t) {
-                const float swing = std::sin(4 * t * std::numbers::pi_v<float>) * (1 - t);
+                const float swing = claimableShakeCurve.KeyCount() > 0
+                                        ? claimableShakeCurve.Evaluate(t)
+                                        : std::sin(4 * t * std::numbers::pi_v<float>) * (1 - t);
                 rewardPresent->GetTransform().SetLocalAngles({0, 0, shakeAmount * swing});
             });
     }());
@@ -147,7 +149,7 @@ Routine<> MilestoneRewardsVisuals::SetNewProgress(int newProgress) {
     if (Contains(milestones, newProgress)) to -= IconWidth();  // does not hide it yet
     progressParticles->GetObject().SetActive(true);
     progressParticles->Play();
-    co_await FiberAnimation::Animate(0.6f, engine::Curve::EaseInOut(),
+    co_await FiberAnimation::Animate(0, progressBarAnimationCurve,
                                      [this, from, to](float t) { SetFill(from + (to - from) * t); });
     daysLabel->SetText(std::to_string(newProgress));
     for (auto& icon : rewardIcons) {

@@ -46,7 +46,8 @@ public:
     FIELD() Handle<ui::UILabel> dayLabel;
     FIELD() Handle<ui::UISprite> rewardPresent;
     FIELD() Handle<views::RewardTooltip> rewardTooltip;
-    FIELD() float shakeAmount = 9;  // degrees
+    FIELD() float shakeAmount = 9;              // degrees
+    FIELD() engine::Curve claimableShakeCurve;  // in parts of that; empty: less and less
 
     int Day = 0;
     void Initialize(const InventoryService& inventory, const MilestoneRewardData& data);
@@ -68,6 +69,7 @@ public:
     FIELD() Handle<ui::UILabel> daysLabel;
     FIELD() Handle<engine::Template> rewardIcon;
     FIELD() float progressBarAnimationDelay = 1;
+    FIELD() engine::Curve progressBarAnimationCurve = engine::Curve::EaseInOut(0, 0, 0.6f, 1);
     FIELD() float rewardIconWidth = 70;
 
     void Initialize(const InventoryService& inventory, int progress, std::vector<MilestoneRewardData> rewards);
