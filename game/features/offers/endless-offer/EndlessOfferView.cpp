@@ -20,7 +20,11 @@ void EndlessOfferTierWidget::Show(const InventoryService& inventory, const Conte
         inChest->Initialize(TooltipItems(inventory, content.rewards));
     } else {
         rewards->Clear();
-        rewards->itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
+        auto& grid = *rewards->itemArea;
+        grid.numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
+        if (!usualSize) usualSize = grid.maxElementSize;
+        const float size = grid.numColums == 1 ? largeSize : grid.numColums == 2 ? mediumSize : smallSize;
+        grid.maxElementSize = size > 0 ? Vec2(size) : *usualSize;
         rewards->Promise(inventory, content.rewards);
         NameCoinsPlainly(*rewards);
     }
@@ -35,15 +39,14 @@ void EndlessOfferTierWidget::ShowPrice(const std::string& text) {
 }
 
 Routine<> EndlessOfferTierWidget::Tick() {
-    static const engine::Curve pop({{0, 0, 0, 3}, {0.25f, 1.3f, 0, 0}, {0.4f, 1, 0, 0}, {0.6f, 1, 0, 0}});
     const Handle<EndlessOfferTierWidget> self = this;
-    co_await FiberAnimation::ScaleTransform(button, Vec3(1), Vec3(0), engine::Curve::EaseInOut(), 0.15f);
+    co_await FiberAnimation::ScaleTransform(button, Vec3(0), Vec3(1), btnScaleCurve, 0);
     if (!self) co_return;
     button->SetActive(false);
     button->transform.SetLocalScale(1);  // for what it sells next
     taken->SetActive(true);
     audio::Sounds::Play("Gathered");
-    co_await FiberAnimation::ScaleTransform(taken, Vec3(0), Vec3(1), pop, 0);
+    co_await FiberAnimation::ScaleTransform(taken, Vec3(0), Vec3(1), checkMarkScaleCurve, 0);
 }
 
 Routine<> EndlessOfferTierWidget::Unlock() {
@@ -81,18 +84,18 @@ void EndlessOfferView::Show(const InventoryService& inventory, const std::vector
     }
 }
 
-Routine<> EndlessOfferView::Move(Handle<engine::Object> tier, Step from, Step to, float delay) {
-    constexpr float seconds = 0.4f;
-    co_await Wait{delay};
-    co_await FiberAnimation::Animate(seconds, engine::Curve::EaseInOut(), [=](float part) {
+Routine<> EndlessOfferView::Move(Handle<engine::Object> tier, Step from, Step to, float delay) const {
+    auto movement = FiberAnimation::Animate(duration, animationCurve, [=](float part) {
         if (!tier) return;
         tier->transform.SetLocalPosition(glm::mix(from.place, to.place, part));
         tier->transform.SetLocalScale(Vec3(glm::mix(from.size, to.size, part)));
     });
+    co_await Wait{delay};
+    co_await std::move(movement);
 }
 
 Routine<> EndlessOfferView::Advance(InventoryService& inventory, Content last) {
-    constexpr float secondsToVanish = 0.25f, secondsToAppear = 0.3f, betweenTwo = 0.07f;
+    constexpr float secondsToVanish = 0.25f, secondsToAppear = 0.3f;
     const Handle<EndlessOfferView> self = this;
     const Handle<EndlessOfferTierWidget> taken = tierWidgets.front();
     const Handle<engine::Object> object = &taken->GetObject();
@@ -100,8 +103,8 @@ Routine<> EndlessOfferView::Advance(InventoryService& inventory, Content last) {
     if (!self) co_return;
     std::vector<Routine<>> moves;
     for (size_t i = 1; i < tierWidgets.size(); ++i)
-        moves.push_back(
-            Move(&tierWidgets[i]->GetObject(), steps[i], steps[i - 1], betweenTwo * static_cast<float>(i - 1)));
+        moves.push_back(Move(&tierWidgets[i]->GetObject(), steps[i], steps[i - 1],
+                             delayBetweenMovements * static_cast<float>(i - 1)));
     co_await FiberHelper::RunParallel(std::move(moves));
     if (!self) co_return;
     std::ranges::rotate(tierWidgets, tierWidgets.begin() + 1);

@@ -21,6 +21,10 @@ public:
     FIELD() Handle<ui::UILabel> price;
     FIELD() Handle<ui::UILabel> priceDisabled;
     FIELD() Handle<engine::Object> button, taken, lock;
+    FIELD() engine::Curve btnScaleCurve = engine::Curve::EaseInOut(0, 1, 0.15f, 0);  // once it is pressed
+    FIELD() engine::Curve checkMarkScaleCurve =                                      // and then
+        engine::Curve({{0, 0, 0, 3}, {0.25f, 1.3f, 0, 0}, {0.4f, 1, 0, 0}, {0.6f, 1, 0, 0}});
+    FIELD() float smallSize = 0, mediumSize = 0, largeSize = 0;  // of 3, 2 or 1 things; 0: as their grid has it
 
     int position = 0;  // on the path
 
@@ -36,6 +40,9 @@ public:
     void SetInFront(bool isInFront);
     Routine<> Tick();    // its button makes room for a check mark
     Routine<> Unlock();  // it is about to be in front
+
+private:
+    std::optional<Vec2> usualSize;  // of things in the grid
 };
 
 class COMPONENT() EndlessOfferView : public views::UIView {
@@ -43,6 +50,10 @@ public:
     FIELD() Handle<views::TimerWithLabel> timer;
     FIELD() std::vector<Handle<EndlessOfferTierWidget>> tierWidgets;  // the one in front first
     FIELD() std::vector<std::string> chests;                          // sprites; a tier names one by its number, from 1
+    // Of a step nearer.
+    FIELD() engine::Curve animationCurve = engine::Curve::EaseInOut();
+    FIELD() float duration = 0.4f;
+    FIELD() float delayBetweenMovements = 0.07f;
     BUTTON(OnClose) Event<> Dismissed;
     BUTTON(ClaimTier) Event<> Claimed;
 
@@ -56,7 +67,7 @@ private:
         Vec3 place;
         float size;
     };
-    static Routine<> Move(Handle<engine::Object> tier, Step from, Step to, float delay);
+    Routine<> Move(Handle<engine::Object> tier, Step from, Step to, float delay) const;
     std::vector<Step> steps;
 };
 

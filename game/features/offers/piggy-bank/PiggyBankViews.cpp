@@ -43,11 +43,6 @@ void PiggyBankView::ShowPrice(const std::string& price) {
     purchaseButton->SetTitle(price.empty() ? L::Get("Purchase") : L::Format("Purchase {0}", price));
 }
 
-void PiggyBankView::SetStatus(const char* name) {
-    auto& tracks = safebox->GetTracks();
-    tracks.Set(0, name, true);
-}
-
 Routine<> PiggyBankView::ShowProgression(int coins, int minimum, int capacity) {
     constexpr float untilTheFirstIsIn = 0.4f, counting = 1;
     const int before = std::exchange(previousCoinAmount, coins);
@@ -58,7 +53,7 @@ Routine<> PiggyBankView::ShowProgression(int coins, int minimum, int capacity) {
     };
     if (before < coins) {
         show(before, start);
-        safebox->GetTracks().Set(0, "Coins_go_Into_Vault", false);
+        safebox->GetTracks().Set(0, coinsInAnimation, false);
         co_await Wait{untilTheFirstIsIn};
         audio::Sounds::Play("Coins");
         co_await FiberAnimation::Animate(counting, [&](float part) {
@@ -67,7 +62,11 @@ Routine<> PiggyBankView::ShowProgression(int coins, int minimum, int capacity) {
     }
     show(coins, fill);
     if (coins >= capacity) collectedCoinsLabel->SetText(L::Get("FULL"));
-    SetStatus(coins >= capacity ? "Full" : coins == 0 ? "Empty" : coins < minimum ? "NotAvailable" : "Available");
+    const auto& status = coins >= capacity ? fullAnimation
+                         : coins == 0      ? emptyAnimation
+                         : coins < minimum ? notAvailableAnimation
+                                           : availableAnimation;
+    safebox->GetTracks().Set(0, status, true);
     if (before < coins) co_return;
     co_await FiberAnimation::Animate(0, progressBarAnimationCurve,
                                      [&](float part) { progressBar->SetFillAmount(fill * part); });
@@ -79,7 +78,7 @@ Routine<> PiggyBankView::AnimateContentClaimed() {
     ui::InputLock lock;
     progression.Terminate();
     audio::Sounds::Play("Chest");
-    safebox->GetTracks().Set(0, "Open", false);
+    safebox->GetTracks().Set(0, openAnimation, false);
     purchaseButton->GetObject().SetActive(false);  // it is paid
     const auto coins = static_cast<float>(std::exchange(previousCoinAmount, 0));
     const float fill = progressBar->fillAmount;

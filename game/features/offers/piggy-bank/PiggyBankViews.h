@@ -19,6 +19,13 @@ public:
     FIELD() Handle<views::AnimatedProgressBar> progressBar;
     FIELD() engine::Curve progressBarAnimationCurve = engine::Curve::EaseInOut(0, 0, 0.8f, 1);  // as it fills
     FIELD() Handle<engine::SkeletalAnimation> safebox;
+    // Its clips.
+    FIELD() std::string emptyAnimation = "Empty";
+    FIELD() std::string notAvailableAnimation = "NotAvailable";
+    FIELD() std::string availableAnimation = "Available";
+    FIELD() std::string fullAnimation = "Full";
+    FIELD() std::string coinsInAnimation = "Coins_go_Into_Vault";
+    FIELD() std::string openAnimation = "Open";
     FIELD() Handle<views::HideableTooltip> notAvailableSpeechBubble;
     FIELD() Handle<ui::UILabel> notAvailableLabel;
     FIELD() Handle<views::AnimatedButton> purchaseButton;
@@ -40,7 +47,6 @@ protected:
 
 private:
     Routine<> ShowProgression(int coins, int minimum, int capacity);
-    void SetStatus(const char* name);
     Fiber progression;
     static inline int previousCoinAmount = 0;  // as he saw it last, in this run of the game
 };
