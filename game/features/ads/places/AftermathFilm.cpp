@@ -25,8 +25,7 @@ void AdsRewardWidget::Initialize(const std::vector<std::string>& multipliers) {
 }
 
 float AdsRewardWidget::PointerAt(float time) const {
-    constexpr float thereAndBack = 1.7f;  // seconds
-    const float way = 4 * std::abs(std::fmod(time / thereAndBack, 1.f) - 0.5f) - 1;
+    const float way = 4 * std::abs(std::fmod(time / loopDuration, 1.f) - 0.5f) - 1;
     const auto& last = *fields.back().area;
     return way * (last.GetTransform().LocalPosition().x + last.Size().x / 2);
 }

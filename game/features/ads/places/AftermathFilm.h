@@ -23,6 +23,7 @@ public:
     FIELD() Handle<Object> dial;
     FIELD() std::vector<Field> fields;  // from left to right, without a gap
     FIELD() Handle<Object> pointer;
+    FIELD() float loopDuration = 1.7f;  // of its way there and back
     FIELD() Handle<Object> button;
     FIELD() Handle<ui::UILabel> buttonLabel;
     FIELD() Handle<ui::UILabel> won;

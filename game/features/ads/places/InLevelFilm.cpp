@@ -42,7 +42,7 @@ Routine<> InLevelFilmButton::PopOut() {
     OnExit gone([used] {
         if (used) used->SetActive(false);
     });
-    co_await FiberAnimation::ScaleTransform(used, Vec3(1), Vec3(0), engine::Curve::EaseInOut(), 0.2f);
+    co_await FiberAnimation::ScaleTransform(used, Vec3(0), Vec3(1), popOutCurve, 0);
 }
 
 constexpr auto anything = "RandomPGB", shuffle = "BoosterShuffle";

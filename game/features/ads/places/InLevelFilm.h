@@ -21,6 +21,7 @@ public:
     FIELD() Handle<Object> sign;  // of a film
     FIELD() Handle<views::HideableTooltip> hint;
     FIELD() engine::Curve popCurve;
+    FIELD() engine::Curve popOutCurve = engine::Curve::EaseInOut(0, 1, 0.2f, 0);  // its size as it leaves
     BUTTON(OnWatchFilm) Event<> Pressed;
 
     Routine<> Show(bool isFree);

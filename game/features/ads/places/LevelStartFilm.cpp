@@ -81,11 +81,12 @@ Routine<> LevelStartViewAdComponent::Present(Handle<Object> gift, float aside) c
     const Vec3 to = gift->transform.Position(), middle = GetTransform().Position() + Vec3(aside, 0, -20);
     gift->transform.SetPosition(middle);
     audio::Sounds::Play("Present");
-    co_await FiberAnimation::Animate(0.4f, [gift](float part) {
-        if (gift) gift->transform.SetLocalScale(large * part * (1 + 0.3f * std::sin(part * std::numbers::pi_v<float>)));
+    co_await FiberAnimation::Animate(scaleDuration, [gift, &curve = scaleCurve](float part) {
+        const float usual = part * (1 + 0.3f * std::sin(part * std::numbers::pi_v<float>));
+        if (gift) gift->transform.SetLocalScale(large * (curve.KeyCount() > 0 ? curve.Evaluate(part) : usual));
     });
-    co_await Wait{0.35f};
-    co_await FiberAnimation::Animate(0.45f, engine::Curve::EaseInOut(), [=](float part) {
+    co_await Wait{delayBeforeMovement};
+    co_await FiberAnimation::Animate(movementDuration, movementAnimationCurve, [=](float part) {
         if (!gift) return;
         const Vec3 bend(0, 160 * std::sin(part * std::numbers::pi_v<float>), 0);
         gift->transform.SetPosition(middle + (to - middle) * part + bend);

@@ -17,6 +17,12 @@ public:
     FIELD() std::vector<Handle<ui::UISprite>> wonGifts;  // side by side
     FIELD() std::vector<Handle<ui::UILabel>> amounts;    // on each of them
     FIELD() Handle<Object> tick;                         // they lie there
+    // How what he has won pops up, waits and flies there.
+    FIELD() float scaleDuration = 0.4f;
+    FIELD() engine::Curve scaleCurve;  // empty: a little too large on its way
+    FIELD() float delayBeforeMovement = 0.35f;
+    FIELD() float movementDuration = 0.45f;
+    FIELD() engine::Curve movementAnimationCurve = engine::Curve::EaseInOut();
     BUTTON(OnWatchFilm) Event<> OnWatchAdButtonClicked;
 
     struct Choice {

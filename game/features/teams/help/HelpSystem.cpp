@@ -115,7 +115,7 @@ void HelpSystem::AddPleas(std::vector<ChatRow>& rows) {
 Routine<> HelpSystem::ShowHelp(Handle<PleaEntry> entry, Plea plea) {
     const int helpers = static_cast<int>(plea.Helpers.size());
     entry->ShowGiven(true, help);
-    co_await entry->bar->Animate(helpers, helpers + 1, plea.Amount, 0.4f);
+    co_await entry->bar->Animate(helpers, helpers + 1, plea.Amount, entry->progressBarAnimationTime);
     plea.Helpers.push_back(needs.mine.ProfileId());
     if (entry) entry->Show(plea, help, *needs.assets.GetTemplate("TeamBoosterRequestsAssets/BoosterHelpTierIndicator"));
 }

@@ -21,6 +21,7 @@ public:
     FIELD(0) Handle<accounts::UserImageWidget> face;
     FIELD(0) Handle<UILabel> nameLabel, dateLabel;
     FIELD() Handle<views::AnimatedProgressBar> bar;
+    FIELD() float progressBarAnimationTime = 0.4f;
     FIELD(0) Handle<UILabel> helped, gift;  // how many have, and what it brings
     FIELD(0) Handle<views::AnimatedButton> help, claim;
     FIELD(0) std::vector<Handle<UISprite>> items;  // places for the boosters that it is about
