@@ -195,8 +195,8 @@ Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Solve(Handle<FindT
 
     ui::InputLock lock;
     const bool isSolved = result == Result::Completed;
-    audio::Sounds::Play(isSolved ? "GoalDone" : "Lose");
     if (view) {
+        audio::Sounds::Play(isSolved ? view->levelCompletedSoundDefinition : view->levelLostSoundDefinition);
         const auto sign = isSolved ? view->levelCompletedPivot : view->levelFailedPivot;
         sign->SetActive(true);
         if (auto* grows = sign->Get<views::WobbleAnimation>()) grows->PlayAppearAnim(0);

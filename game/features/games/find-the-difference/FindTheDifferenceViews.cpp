@@ -110,7 +110,7 @@ void FindTheDifferenceGameView::Created() {
             ShowFound(index);
             ItemFoundEvent.Raise(index);
         });
-        found.emplace_back(puzzle->OnIncorrectPress, [] { Sounds::Play("Denied"); });
+        found.emplace_back(puzzle->OnIncorrectPress, [this] { Sounds::Play(incorrectPressSoundDefinition); });
     }
 }
 
@@ -138,7 +138,8 @@ void FindTheDifferenceGameView::ResetFlowers(size_t count) {
 }
 
 void FindTheDifferenceGameView::ShowFound(int index) {
-    Sounds::Play(fmt::format("Pop{}", std::min(bloomed + 3, 10)));
+    Sounds::Play(itemFoundSoundDefinition.empty() ? fmt::format("Pop{}", std::min(bloomed + 3, 10))
+                                                  : itemFoundSoundDefinition);
     if (static_cast<size_t>(bloomed) >= flowers.size()) return;
     const Vec3 from = SecondPuzzle->Items()[static_cast<size_t>(index)]->GetTransform().Position();
     petals.emplace_back(Bloom(from, flowers[static_cast<size_t>(bloomed++)]));

@@ -82,6 +82,10 @@ public:
     FIELD() Handle<Object> levelCompletedPivot;
     FIELD() Handle<Object> levelFailedPivot;
     FIELD(0) Handle<Object> levelInProgressPivot;  // while he may look
+    FIELD() std::string levelCompletedSoundDefinition = "GoalDone";
+    FIELD() std::string levelLostSoundDefinition = "Lose";
+    FIELD() std::string incorrectPressSoundDefinition = "Denied";
+    FIELD() std::string itemFoundSoundDefinition;  // empty: each is higher than the last one
 
     BUTTON(DismissClicked) Event<> DismissClickedEvent;
     Event<int> ItemFoundEvent;

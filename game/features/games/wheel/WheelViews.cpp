@@ -59,7 +59,7 @@ void WheelOfFortuneWheel::TurnTo(float degrees) {
     const auto spoke = [this](float at) { return std::floor(at / Slice() - 0.5f); };
     if (spoke(degrees) != spoke(angle)) {
         kicked = engine::Clock::Time();
-        Sounds::Play("WheelTick");
+        Sounds::Play(wheelSpinSoundDefinition);
     }
     angle = degrees;
     GetTransform().SetLocalAngles({0, 0, -angle});
@@ -87,7 +87,7 @@ Routine<> WheelOfFortuneWheel::AnimateSpin(int prize) {
         TurnTo(start + way * part);
     });
     TurnTo(end);
-    Sounds::Play("GoalDone");
+    Sounds::Play(rewardSoundDefinition);
     co_await rewards[slot]->Hop();
 }
 
@@ -122,7 +122,7 @@ void WheelOfFortuneGoalStand::Refresh(int progress) {
 Routine<> WheelOfFortuneGoalStand::AnimateProgress(int progress) {
     const auto total = static_cast<float>(std::max<size_t>(1, labels.size()));
     const float from = static_cast<float>(shown) / total, to = static_cast<float>(progress) / total;
-    Sounds::Play("Gathered");
+    Sounds::Play(progressSoundDefinition);
     co_await FiberAnimation::Animate(progressAnimationDuration, progressAnimationCurve,
                                      [&](float t) { progressBar->SetFillAmountVertical(from + (to - from) * t); });
     Refresh(progress);
@@ -174,12 +174,12 @@ static bool AreOpen(const Object& curtains) {
 }
 
 Routine<> WheelOfFortuneMainView::OpenCurtains() {
-    constexpr float width = 748, height = 836, bottom = -208;  // of both, and they stay on the counter
-    Sounds::Play("Curtain");
+    Sounds::Play(curtainSoundDefinition);
     const Vec2 screen = GetObject().Get<ui::UIElement>()->Size();
-    const Vec2 scale(std::max(1.f, screen.x / width), std::max(1.f, (screen.y / 2 - bottom) / height));
+    const Vec2 scale = glm::max(Vec2(1), Vec2(screen.x, screen.y / 2 - curtainsBottom) / initialSize);
     curtains->transform.SetLocalScale({scale, 1});
-    curtains->transform.SetLocalPosition({0, bottom + height / 2 * scale.y, curtains->transform.LocalPosition().z});
+    curtains->transform.SetLocalPosition(
+        {0, curtainsBottom + initialSize.y / 2 * scale.y, curtains->transform.LocalPosition().z});
     curtains->SetActive(true);
     while (!AreOpen(*curtains)) co_await Frame{};
     curtains->SetActive(false);

@@ -37,6 +37,8 @@ public:
     FIELD() float spinDuration = 4.2f;
     FIELD() engine::Curve rotationAnimationCurve =  // it draws back a little first
         engine::Curve({{0, 0, 0, -0.1f}, {0.12f, -0.0075f, 0, 3.43f}, {1, 1}});
+    FIELD() std::string wheelSpinSoundDefinition = "WheelTick";  // at each spoke
+    FIELD() std::string rewardSoundDefinition = "GoalDone";
 
     void Initialize(const InventoryService& inventory, std::vector<WheelOfFortuneReward> prizes);
     Routine<> Rock();  // he may touch it
@@ -66,6 +68,7 @@ public:
     FIELD() engine::Color unreached;
     FIELD() float progressAnimationDuration = 0.6f;
     FIELD() engine::Curve progressAnimationCurve = engine::Curve::EaseInOut();
+    FIELD() std::string progressSoundDefinition = "Gathered";
 
     void Initialize(int totalSteps);
     void Refresh(int progress);
@@ -90,6 +93,9 @@ public:
     FIELD() Handle<WheelOfFortuneVisualReward> goalReward;
     FIELD() Handle<WheelOfFortuneGoalStand> goalStand;
     FIELD() Handle<Object> curtains;
+    FIELD() Vec2 initialSize{748, 836};   // of both curtains
+    FIELD() float curtainsBottom = -208;  // they stay on the counter
+    FIELD() std::string curtainSoundDefinition = "Curtain";
     FIELD() Handle<Object> controls;  // gone while the wheel turns
     FIELD() Handle<Object> free;
     FIELD() Handle<Object> coins;
