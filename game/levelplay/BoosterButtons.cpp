@@ -141,7 +141,9 @@ void BoosterButtonsListener::UpdateBoosterLists(std::optional<std::vector<std::s
 }
 
 void BoosterButtonsListener::RegisterButtons(const std::string& category, const std::vector<std::string>& ids) {
-    const auto look = engine::Resources::Load<engine::Template>("Boosters/BoosterButton");
+    auto look = engine::Resources::Load<engine::Template>("Boosters/BoosterButton");
+    if (category == liveops::ButtonAreaCategory::InGameBoosters)  // may look otherwise
+        if (auto own = engine::Resources::Load<engine::Template>("Boosters/BoosterButtonInGame")) look = own;
     for (auto& id : ids)
         if (auto* booster = model.Find(id))
             areas.RegisterButton(category, look,

@@ -1,5 +1,8 @@
+#include <filesystem>
+
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
@@ -467,6 +470,38 @@ TEST_F(BoostersTest, ASlowTapOnALockedOneClosesItsHint) {
         game.Play("hold locked one\nwait 0.5");
         EXPECT_EQ(engine::Scene::Find("locked one")->Get<BoosterButton>()->lockedTooltipPivot->IsActive(), isOpen);
     }
+}
+
+// The game's assets, and one more.
+struct WithOwnLook {
+    WithOwnLook() {
+        using enum std::filesystem::copy_options;
+        engine::Files::Delete(folder);
+        std::filesystem::copy(engine::Files::AssetFolder(), folder, recursive | create_hard_links);
+        std::string look = engine::Resources::ReadFile("Boosters/BoosterButton", ".view").value();
+        const std::string usual = "object BoosterButton ";
+        look.replace(look.find(usual), usual.size(), "object BelowTheBoard ");
+        engine::Files::Write(folder + "/resources/Boosters/BoosterButtonInGame.view", look);
+        engine::Files::SetAssetFolder(folder);
+        engine::Resources::Reset();
+    }
+    ~WithOwnLook() {
+        engine::Files::SetAssetFolder("");
+        engine::Resources::Reset();
+        engine::Files::Delete(folder);
+    }
+    const std::string folder = fmt::format("{}-own-look-{}", engine::Files::AssetFolder(), getpid());  // on that disk
+};
+struct OwnLookTest : private WithOwnLook, public BoostersTest {};
+
+TEST_F(OwnLookTest, ButtonsBelowTheBoardMayLookOtherwiseThanThoseBeforeALevel) {
+    const auto nameOf = [&](const char* booster) {
+        return game.Get<BoosterButtonsListener>().GetButton(Of(booster))->GetObject().name;
+    };
+    auto& view = OpenLevel();
+    EXPECT_EQ(nameOf(InventoryItem::BoosterRocket), "BoosterButton(Clone)");
+    StartPlay(view);
+    EXPECT_EQ(nameOf(InventoryItem::BoosterClearSingle), "BelowTheBoard(Clone)");
 }
 
 TEST_F(BoostersTest, WhoFailsAgainIsToldThatTheyCouldHelp) {
