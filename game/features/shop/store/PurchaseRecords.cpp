@@ -68,14 +68,14 @@ void PurchaseRecords::PaysLater(const std::string& session, const std::string& o
 }
 
 bool PurchaseRecords::KeepOrder(const std::string& product, const std::string& order) {
-    auto& waits = pending.value.IapPurchases;
+    auto latestFirst = pending.value.IapPurchases | std::views::reverse;
     const auto with = [&](const std::string& id) {
-        return std::ranges::find_if(waits,
+        return std::ranges::find_if(latestFirst,
                                     [&](auto& one) { return one.IapIdentifier == product && one.OrderId == id; });
     };
     auto found = with(order);
-    if (found == waits.end()) found = with("");
-    if (found == waits.end()) return false;
+    if (found == latestFirst.end()) found = with("");
+    if (found == latestFirst.end()) return false;
     pending.Change();
     found->PaidLaterSince = Now();
     Assign(*found, order);

@@ -50,7 +50,8 @@ public:
 
     void Begin(SerializablePurchase purchase);
     void PaysLater(const std::string& session, const std::string& order);
-    // The store has this one, paid or not. It belongs to a purchase from now on; false if none waits for it.
+    // The store has this one, paid or not. It belongs to a purchase from now on, the latest without one: those before may have
+    // been left at the till. False if none waits for it.
     bool KeepOrder(const std::string& product, const std::string& order);
     bool IsAnothers(const std::string& order) const;  // of somebody else who plays on this phone
     // Those whose order is gone; of the others the store knows the order, or at least the product.

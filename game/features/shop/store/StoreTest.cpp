@@ -250,6 +250,33 @@ TEST_F(StoreTest, AStoreThatWasCutOffIsAskedAtOnceWhatWasPaid) {
     EXPECT_EQ(result, true);
 }
 
+// With another amount, such as in an offer that has begun meanwhile.
+TEST_F(StoreTest, WhatWasLeftAtTheTillDoesNotComeInPlaceOfWhatIsPaid) {
+    const auto kill = [&](Fiber& purchase) {
+        purchase.Terminate();
+        game.Kill();
+        Begin();
+        game.Seconds(1);
+    };
+    for (const bool isKilledAgain : {false, true}) {
+        const int before = Coins();
+        game.Seconds(1);
+        engine::Plugin::ClearRecord();
+        Fiber purchase(Buy(1));
+        while (Payments() == 0) game.Frames(1);
+        engine::Plugin::ForgetCalls();  // nobody has paid
+        kill(purchase);
+
+        auto larger = Pack(1);
+        const int coins = larger->Rewards[0].Amount *= isKilledAgain ? 2 : 3;
+        Answer("lost");
+        purchase.Start(Buy(larger));
+        game.Seconds(isKilledAgain ? 2.5f : 8);
+        if (isKilledAgain) kill(purchase);
+        EXPECT_EQ(Coins() - before, coins) << isKilledAgain;
+    }
+}
+
 TEST_F(StoreTest, WhatWasPaidWhenTheLineBrokeComesOnceItIsBack) {
     auto& reachability = engine::Phone::Get().reachability;
     game.Seconds(1);
