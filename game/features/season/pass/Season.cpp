@@ -284,11 +284,12 @@ bool SeasonPass::IsProduct(const std::string& id) const {
 
 void SeasonPass::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) {
     const bool isFromStore = !info.SessionId.empty();
+    const bool isForNext = !IsOn() && std::ranges::any_of(items, IsPoints);  // its points go there, too
     for (auto& item : items) {
         if (IsPoints(item)) {
             AddPoints(item.Amount);
         } else if (IsItemSupported(item)) {
-            GiveTicket();
+            GiveTicket(isForNext);
             if (isFromStore) TicketBought.Raise();
         }
     }
@@ -307,11 +308,12 @@ void SeasonPass::Open(SeasonPassInstanceCustomData& data) const {
 }
 
 // Whoever has paid gets something for it: the season that is on, or the one that has just ended, or the next one.
-void SeasonPass::GiveTicket() {
+void SeasonPass::GiveTicket(bool isForNext) {
     const bool isForNow = IsOn() && !HasTicket();
     SeasonRecord* over = nullptr;
     for (auto& season : feature.Always().Seasons)
-        if (!season.Data.SeasonPassPurchased && !WaitingIn(season.Data, season.Rewards, Side::Premium).empty())
+        if (!isForNext && !season.Data.SeasonPassPurchased &&
+            !WaitingIn(season.Data, season.Rewards, Side::Premium).empty())
             over = &season;
     if (isForNow) {
         Open(*Data());

@@ -121,7 +121,7 @@ private:
     RewardTrack Track(Side side) const { return Data()->Track(side, AllStages()); }
     void EndCountdown(Side side, int stage, bool isInTime);
     bool IsProduct(const std::string& id) const;
-    void GiveTicket();
+    void GiveTicket(bool isForNext = false);
     void Open(SeasonPassInstanceCustomData& data) const;  // the golden side
     void TakeBack(SeasonPassInstanceCustomData& data, const Stages& stages, Side side, std::vector<int>& numbers);
 

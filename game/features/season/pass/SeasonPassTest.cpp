@@ -396,6 +396,24 @@ TEST_F(SeasonPassTest, WhatIsReachedOutlastsTheSeasonAndATicketThatIsPaidLateOpe
     EXPECT_EQ(season->Points(), 12);
 }
 
+TEST_F(SeasonPassTest, StagesThatArePaidBetweenTwoSeasonsTakeTheirTicketAlongToTheNext) {
+    season->AddPoints(25);
+    feature->feature.End();
+    season->ClaimLeftOver();
+    int kept = 0;
+    On told{season->TicketKept, [&] { ++kept; }};
+    game.Get<economy::GameItemsDistributor>().GiveItems(
+        {{InventoryItem::SeasonPassPoints, InventoryItem::SeasonPassPoints, 40},
+         {InventoryItem::SeasonPassTicket, "more", 1}},
+        {});
+    EXPECT_EQ(kept, 1);
+    EXPECT_TRUE(season->LeftOver().empty());
+    game.Schedule({Listed("s2")});
+    feature->feature.EndOrBegin();
+    EXPECT_TRUE(season->HasTicket());
+    EXPECT_EQ(season->Points(), 40);
+}
+
 TEST_F(SeasonPassTest, AGiftThatDoesNotWaitIsThereOnlyForWhoComesInTime) {
     for (bool isDouble : {false, true})
         for (bool isInTime : {true, false}) {
