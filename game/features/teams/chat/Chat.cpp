@@ -193,8 +193,9 @@ Routine<> Chat::SayAll() {
         const std::string text = unsaid.Words.front();
         const auto reply = co_await backend.Call(backend::SendTeamChatMessage, {text}, backend::Priority::Interactive);
         if (!reply.WasSuccessful()) {
-            if (isOpen && co_await calls.TryAgain(reply, failure)) continue;
-            break;
+            if (!isOpen || !co_await calls.TryAgain(reply, failure)) break;
+            ForgetHeard();
+            continue;
         }
         if (!unsaid.Words.empty() && unsaid.Words.front() == text) {  // else he is in another team by now
             unsaid.Words.erase(unsaid.Words.begin());
@@ -211,6 +212,7 @@ std::string Chat::TakeUnsaid() {
     std::string words;
     if (!hasAnswered || !saying.IsTerminated()) return words;  // it may have been heard
     wasOffered = true;
+    ForgetHeard();
     while (!unsaid.Words.empty()) {
         const std::string& last = unsaid.Words.back();
         const std::string more = words.empty() ? last : last + " " + words;
@@ -221,6 +223,15 @@ std::string Chat::TakeUnsaid() {
     return words;
 }
 void Chat::ForgetTaken() { keptUnsaid.Save(unsaid); }
+
+// Who wrote before the chat had answered may have said the same yesterday: his words stay.
+void Chat::ForgetHeard() {
+    if (unsaid.Words.empty() || unsaid.After.empty()) return;
+    for (auto& message : messages | std::views::reverse) {
+        if (TimeOf(message.CreatedAt) <= TimeOf(unsaid.After)) return;
+        if (IsOwn(message.Sender) && std::erase(unsaid.Words, message.Text) > 0) keptUnsaid.Save(unsaid);
+    }
+}
 
 void Chat::Report(const ChatMessageDTO& message) {
     analytics.LogEvent(ChatMessageReportedEvent{

@@ -82,6 +82,7 @@ private:
     Routine<> Fetch();
     Routine<> Poll();
     Routine<> SayAll();
+    void ForgetHeard();  // of what is unsaid: it stands in the chat, and only the answer got lost
     void Take(backend::GetTeamChatResult answer);
     void Rename(const std::map<std::string, const backend::ProfileDTO*>& people);
     int64_t NewestRequest() const;  // of the others: when it was made; seconds since 1970

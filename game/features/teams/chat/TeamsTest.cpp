@@ -490,6 +490,27 @@ TEST_F(TeamsTest, WhatCouldNotBeSentIsThereAgainAfterTheGameWasClosed) {
     EXPECT_EQ(field(), "");
 }
 
+// Only the answer got lost, and the chat has it before he is done with the dialog.
+TEST_F(TeamsTest, WhatTheTeamHasHeardIsNeitherSentAgainNorOffered) {
+    Join();
+    game.backend.secondsToAnswer = 0.5f;
+    const auto answers = game.backend.otherwise;
+    game.backend.otherwise = [&](const std::string& endpoint, const Json& parameters) {
+        game.own.losesAnswers = endpoint == backend::SendTeamChatMessage.path;
+        const Json answer = answers(endpoint, parameters);
+        game.own.losesAnswers = false;
+        return answer;
+    };
+    for (const auto& [words, button] : {std::pair("Good morning!", "first"), {"Good night!", "second"}}) {
+        game.Play(fmt::format("tap message\ntype {}\nkey return\nuntil BasicDialogView\nwait 8", words));
+        game.Play(fmt::format("tap BasicDialogView(Clone)/panel/{}\ngone BasicDialogView\nwait 8", button));
+        if (!game.View<TeamView>()) Open();
+        EXPECT_FALSE(game.View<views::BasicDialogView>()) << words;
+        EXPECT_EQ(std::ranges::count(chat->Messages(), words, &ChatMessageDTO::Text), 1);
+        EXPECT_EQ(Part<ChatTabContent>().form->fields.at(0)->Typed(), "") << words;
+    }
+}
+
 // He writes before the chat is there, and before he sees what it has kept for him.
 TEST_F(TeamsTest, WhatWasKeptDoesNotGoOutWithOtherWords) {
     Join();
