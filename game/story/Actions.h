@@ -248,12 +248,12 @@ class COMPONENT() MapActionSound : public MapAction {
 public:
     FIELD("sound") std::string soundEffectAsset;
 };
-class COMPONENT() MapActionMusic : public MapActionHeld {
+class COMPONENT() MapActionMusic : public MapActionAlways {
 public:
     FIELD("music") Handle<audio::MusicCollectionAsset> musicCollectionAsset;
     FIELD() bool loop = true;
 };
-class COMPONENT() MapActionStopMusic : public MapActionHeld {};
+class COMPONENT() MapActionStopMusic : public MapActionAlways {};
 
 class COMPONENT() MapActionToggleParticleEmission : public MapActionHeld {
 public:

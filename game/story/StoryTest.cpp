@@ -180,6 +180,7 @@ protected:
 
     void Begin(const ITaskInfo& task) {
         begun = 0;
+        tunes.clear();
         screen->MainScreenAcquired.Raise();  // an intro begins by itself
         if (task.ActionType != TaskType::Intro)
             game.Get<StoryEvents>().TaskCompletedByCurrency.Raise(task, TaskCost{"star", task.StarsRequired, "Test"});
@@ -193,6 +194,8 @@ protected:
             if (frame == 3000) throw std::runtime_error("it never ends");
             TapWhateverThereIs();
             game.Frames(1);
+            const auto* music = game.Get<audio::MusicTrackStack>().Playing();
+            tunes[begun] = music ? music->name : "";
         }
         return isPlaying;
     }
@@ -305,8 +308,9 @@ protected:
     StorylineProgression* main = nullptr;
     std::optional<TaskRunContext> alone;
     std::map<std::string, std::pair<Vec3, Vec3>> homes;
-    int begun = 0;            // actions of the task that plays
-    int behindPortraits = 0;  // who spoke
+    int begun = 0;                     // actions of the task that plays
+    std::map<int, std::string> tunes;  // that were heard last while these played
+    int behindPortraits = 0;           // who spoke
     bool isPlaying = false;
     On started, ended;
 };
@@ -323,6 +327,7 @@ TEST_F(StoryTest, WhoSkipsAtAnyActionSeesTheSameAsWhoWatches) {
             Begin(Prepare(chapter, index));
             PlayToTheEnd();
             const auto watched = Look();
+            const auto heard = tunes;
             const int all = begun;
             for (int actions = 1; actions <= all; ++actions) {
                 if (++moment % every != 0) continue;
@@ -335,6 +340,9 @@ TEST_F(StoryTest, WhoSkipsAtAnyActionSeesTheSameAsWhoWatches) {
                 ++skipped;
                 EXPECT_EQ(Differences(watched, Look()), "")
                     << "skips " << task.ID << " after " << actions << " actions";
+                for (auto& [action, tune] : tunes)
+                    if (const auto usual = heard.find(action); action > actions && usual != heard.end())
+                        EXPECT_EQ(tune, usual->second) << "at action " << action << " of " << task.ID;
             }
         }
     EXPECT_GT(skipped, moment / every / 2);
