@@ -5,10 +5,10 @@
 
 namespace views {
 
-Routine<> Fade(Handle<engine::Object> shown, float from, float to, float seconds) {
+Routine<> Fade(Handle<engine::Object> shown, float from, float to, float seconds, engine::Curve curve) {
     std::vector<Handle<ui::UIWidget>> parts;
     for (auto* part : shown->FindAllBelow<ui::UIWidget>()) parts.emplace_back(part);
-    co_await foundation::FiberAnimation::Animate(seconds, [&](float part) {
+    co_await foundation::FiberAnimation::Animate(seconds, curve, [&](float part) {
         for (auto& one : parts)
             if (one) one->SetAlpha(from + (to - from) * part);
     });

@@ -255,9 +255,8 @@ Routine<> AttemptsTournamentTokenAnimator::AnimateToken() {
     while (self && !flights.IsDone()) co_await Frame{};
 }
 
-static Routine<> Appear(Handle<Object> appearing) {
-    static const engine::Curve pop({{0, 0, 0, 3}, {0.7f, 1.15f, 0, 0}, {1, 1, 0, 0}});
-    return FiberAnimation::ScaleTransform(std::move(appearing), Vec3(0), Vec3(1), pop, 0.15f);
+Routine<> AttemptsTournamentTokenAnimator::Appear(Handle<Object> appearing) const {
+    return FiberAnimation::ScaleTransform(std::move(appearing), Vec3(0), Vec3(1), scaleInCurve, 0.15f);
 }
 
 Routine<> AttemptsTournamentTokenAnimator::SayHowMany() {
@@ -265,7 +264,7 @@ Routine<> AttemptsTournamentTokenAnimator::SayHowMany() {
     words->SetActive(true);
     co_await Appear(words);
     co_await Wait{0.4f};
-    if (words) co_await views::Fade(words, 1, 0, 0.4f);
+    if (words) co_await views::Fade(words, 1, 0, 0.4f, fadeOutCurve);
 }
 
 Routine<> AttemptsTournamentTokenAnimator::Fly(Handle<Object> flying, float delay) {
@@ -280,16 +279,16 @@ Routine<> AttemptsTournamentTokenAnimator::Fly(Handle<Object> flying, float dela
         flying->transform.SetPosition(from + (to - from) * self->movementCurve.Evaluate(part) +
                                       Vec3(0, 1, 0) * self->downwardsMovementCurve.Evaluate(part));
         flying->transform.SetLocalScale(self->scaleCurve.Evaluate(part));
-        flying->transform.SetLocalAngles({0, 0, 360 * part});
+        flying->transform.SetLocalAngles({0, 0, self->rotationAngle * part});
     });
     if (!self || !flying) co_return;
     self->shown = std::min(self->shown + self->step, self->total);
     self->pointsLabel->SetText(L::FormatNumber(self->shown));
-    self->machine->GetTracks().Set(2, "Hit", false);
+    self->machine->GetTracks().Set(2, self->popcornMachineHitAnimation, false);
     self->hit->Play();
     audio::Sounds::Play("Drop");
     flying->FindBelow<engine::ParticleSystem>()->Stop();
-    co_await views::Fade(flying, 1, 0, 0.12f);
+    co_await views::Fade(flying, 1, 0, 0.12f, self->fadeOutCurve);
     if (flying) flying->Destroy();
 }
 

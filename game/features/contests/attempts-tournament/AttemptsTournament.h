@@ -91,12 +91,17 @@ public:
     FIELD() Handle<Object> tokenPivot, tokenTarget;
     FIELD() Handle<engine::ParticleSystem> hit;  // at each that lands
     FIELD() engine::Curve movementCurve, downwardsMovementCurve, scaleCurve;
+    FIELD() engine::Curve scaleInCurve = engine::Curve({{0, 0, 0, 3}, {0.7f, 1.15f, 0, 0}, {1, 1, 0, 0}});
+    FIELD() engine::Curve fadeOutCurve;  // none: evenly
     FIELD() float tokenOffset = 60, duration = 0.5f, pause = 0.12f;
+    FIELD() float rotationAngle = 360;  // that a token turns on its way
+    FIELD() std::string popcornMachineHitAnimation = "Hit";
 
     void Show(int earned, int total);  // the total with what was earned
     Routine<> AnimateToken();
 
 private:
+    Routine<> Appear(Handle<Object> appearing) const;
     Routine<> SayHowMany();
     Routine<> Fly(Handle<Object> flying, float delay);
     int earned = 0, shown = 0, total = 0, step = 1;

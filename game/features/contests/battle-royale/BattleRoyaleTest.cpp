@@ -786,7 +786,8 @@ TEST(CrowdTest, ManyAreShownByFewAndWhoeverLeapsLandsWhereHeShall) {
     EXPECT_EQ(GetPlayerImagesCount(60, 100, 10, 20), 16) << "15.6";
     EXPECT_EQ(GetPlayerImagesCount(10, 100, 10, 20), 10);
     EXPECT_EQ(GetPlayerImagesCount(5000, 10000, 100, 100), 100);
-    const Leap leap{.from = {10, 20}, .to = {110, 70}, .begins = 1};
+    const Leap leap{
+        .from = {10, 20}, .to = {110, 70}, .begins = 1, .takeOffDelay = 0.1f, .height = 80, .duration = 0.5f};
     EXPECT_EQ(leap.At(-1).place, leap.from);
     EXPECT_EQ(leap.At(1).place, leap.from);
     EXPECT_GT(leap.At(1.35f).height, 70);

@@ -62,8 +62,8 @@ Routine<> BattleRoyaleFindingPlayersView::Find(int maxPlayers) {
     std::ranges::sort(comesAt);
     size_t next = 0;
     for (float passed = 0; passed < animationDuration; passed += engine::Clock::FrameTime()) {
-        const float part = passed / animationDuration;
-        show(std::max(1, static_cast<int>(static_cast<float>(maxPlayers) * part * (2 - part))));
+        const float part = animationCurve.Evaluate(passed / animationDuration);
+        show(std::max(1, static_cast<int>(static_cast<float>(maxPlayers) * part)));
         const bool isDue = next < waiting.size() && passed > comesAt[next];
         if (isDue) comers[next].Start(PopIn(waiting[next]));
         next += isDue ? 1 : 0;

@@ -56,6 +56,7 @@ public:
     FIELD() Handle<Object> portraits;  // the player's is the first
     FIELD() float animationDelay = 0.5f;
     FIELD() float animationDuration = 2.6f;
+    FIELD() engine::Curve animationCurve = engine::Curve({{0, 0, 0, 2}, {1, 1, 0, 0}});
     FIELD() Handle<Object> dismiss;  // once all are there
     int CountOthers() const { return static_cast<int>(Portraits().size()) - 1; }
     void Refresh(int maxPlayers, const accounts::Avatar& player, const std::vector<accounts::Avatar>& others);

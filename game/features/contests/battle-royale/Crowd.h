@@ -3,7 +3,7 @@
 // Who jumps over the pond: the player with a portrait of his own, and up to a hundred others as one mesh of one atlas, so
 // that all of them together are drawn at once.
 //
-//     crowd->Show({{.avatar = avatars[0], .leap = {.from = {0, 0}, .to = {120, 80}, .begins = 0.4f}}, …});
+//     crowd->Show({{.avatar = avatars[0], .leap = {.from = {0, 0}, .to = {120, 80}, .height = 80, .duration = 0.5f}}, …});
 //     crowd->Start();                          // each one leaps in his time
 //     while (crowd->IsAnimating()) co_await Frame{};
 
@@ -31,12 +31,12 @@ struct Pose {
 struct Leap {
     Vec2 from{0, 0}, to{0, 0};
     bool sinks = false;
-    float begins = 0;  // seconds after the first
-    float height = 80;
-    float duration = 0.5f;
+    float begins = 0;        // seconds after the first
+    float takeOffDelay = 0;  // while he crouches
+    float height = 0;
+    float duration = 0;
     float sizeBefore = 46, sizeAfter = 46;  // the fewer are left, the larger they are
 
-    static constexpr float takeOffDelay = 0.1f;
     float Lands() const { return begins + takeOffDelay + duration; }
     float Ends() const { return Lands() + (sinks ? 2.f : 0.3f); }
     Pose At(float seconds) const;

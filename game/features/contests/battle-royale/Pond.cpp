@@ -139,8 +139,9 @@ Leap BattleRoyaleProgressWidget::GetOwnLeap() const {
     return {.from = GetLastPlatform().GetPlayerPivotPosition(space),
             .to = shown.IsPlayerLoser ? to.GetSinkPivotPosition(space, 0, {0, 0}) : to.GetPlayerPivotPosition(space),
             .sinks = shown.IsPlayerLoser,
-            .height = 130,
-            .duration = 0.65f};
+            .takeOffDelay = takeOffDelay,
+            .height = jumpHeight,
+            .duration = jumpDuration};
 }
 
 // The last of them are those who sink.
@@ -154,12 +155,15 @@ Leap BattleRoyaleProgressWidget::GetOpponentLeap(int index, int count) const {
     };
     const Vec2 offset = offsetAt(shown.CurrentProgress);
     const int left = count - sinking;
-    Leap leap{.from = from.GetOpponentPivotPosition(space, index, count,
-                                                    offsetAt(shown.CurrentProgress - (shown.IsNew() ? 1 : 0))),
-              .sinks = index >= left,
-              .begins = opponentJumpDelayAfterPlayerStartJump + foundation::EngineRandom().RangeFloat(0, jumpsTake),
-              .height = 70 + 50 * offset.y,
-              .sizeBefore = from.GetOpponentImageSize(count)};
+    Leap leap{
+        .from = from.GetOpponentPivotPosition(space, index, count,
+                                              offsetAt(shown.CurrentProgress - (shown.IsNew() ? 1 : 0))),
+        .sinks = index >= left,
+        .begins = opponentJumpDelayAfterPlayerStartJump + foundation::EngineRandom().RangeFloat(0, jumpsTake),
+        .takeOffDelay = takeOffDelay,
+        .height = glm::mix(static_cast<float>(minJumpHeightOffset), static_cast<float>(maxJumpHeightOffset), offset.y),
+        .duration = opponentJumpDuration,
+        .sizeBefore = from.GetOpponentImageSize(count)};
     leap.to = leap.sinks ? to.GetSinkPivotPosition(space, index + 1, offset)
                          : to.GetOpponentPivotPosition(space, index, left, offset);
     leap.sizeAfter = leap.sinks ? leap.sizeBefore : to.GetOpponentImageSize(left);
@@ -201,6 +205,7 @@ Routine<> BattleRoyaleProgressWidget::OpenGifts() {
         if (step > shown.HighestAnimatedProgress && step <= reached)
             gifts.push_back(GetPlatformForProgressStep(step).stageReward);
     const Handle<BattleRoyaleProgressWidget> self = this;
+    if (stageRewardGivingDelay > 0) co_await Wait{stageRewardGivingDelay};
     Sounds::Play("Chest");
     co_await FiberAnimation::Animate(0.45f, [gifts](float part) {
         for (auto& gift : gifts)

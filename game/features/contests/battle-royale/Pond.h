@@ -83,7 +83,12 @@ public:
     FIELD() Handle<Object> shine;                   // of the chest, while nobody jumps
     FIELD() Handle<engine::ParticleSystem> sparks;  // behind the player as he leaps
     FIELD() float opponentJumpDelayAfterPlayerStartJump = 0.45f;
-    FIELD() float jumpsTake = 2.6f;  // all of them, from the first to the last
+    FIELD() float jumpsTake = 2.6f;                                   // all of them, from the first to the last
+    FIELD() float jumpDuration = 0.65f, opponentJumpDuration = 0.5f;  // of one
+    FIELD() float jumpHeight = 130;
+    FIELD() int minJumpHeightOffset = 70, maxJumpHeightOffset = 120;  // the others' heights
+    FIELD() float takeOffDelay = 0.1f;
+    FIELD() float stageRewardGivingDelay = 0;  // before the gifts of steps that are reached
 
     void Refresh(ProgressWidgetData data);
     void Play();

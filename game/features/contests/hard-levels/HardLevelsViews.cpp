@@ -35,7 +35,7 @@ void HardLevelsProgressDisplay::Show(const InventoryService& inventory, const Le
     levelsWon = std::clamp(won, 0, lastLevel);
     currentProgressLabel->SetText(std::to_string(levelsWon));
     lastLevelLabel->SetText(std::to_string(lastLevel));
-    finalChestTooltip->Initialize(TooltipItems(inventory, last.Items));
+    if (enableTooltips) finalChestTooltip->Initialize(TooltipItems(inventory, last.Items));
     nextLevels.clear();
     auto index =
         static_cast<size_t>(std::ranges::count_if(rewards, [this](auto& one) { return one.LevelIndex <= levelsWon; }));
@@ -45,11 +45,11 @@ void HardLevelsProgressDisplay::Show(const InventoryService& inventory, const Le
         if (!isThere) continue;
         indicator->presentSprite->Show(static_cast<int>(index));
         indicator->levelLabel->SetText(std::to_string(rewards[index].LevelIndex));
-        indicator->rewardTooltip->Initialize(TooltipItems(inventory, rewards[index].Items));
+        if (enableTooltips) indicator->rewardTooltip->Initialize(TooltipItems(inventory, rewards[index].Items));
         nextLevels.push_back(rewards[index++].LevelIndex);
     }
     PlaceAt(static_cast<float>(levelsWon));
-    road->GetTracks().Set(0, "Idle", true);
+    road->GetTracks().Set(0, idleAnimation, true);
 }
 
 void HardLevelsProgressDisplay::PlaceAt(float won) {
@@ -63,9 +63,9 @@ void HardLevelsProgressDisplay::PlaceAt(float won) {
     }
 }
 
-void HardLevelsProgressDisplay::Play(const char* once) {
+void HardLevelsProgressDisplay::Play(const std::string& once) {
     road->GetTracks().Set(0, once, false);
-    road->GetTracks().Add(0, "Idle", true);
+    road->GetTracks().Add(0, idleAnimation, true);
 }
 
 // Others may have something to say before each bubble, such as who has a new booster: then it waits, and they can be
@@ -76,7 +76,8 @@ Routine<> HardLevelsProgressDisplay::SayWhatIsWhat() {
         return view && top != view;
     };
     const std::array<views::HideableTooltip*, 2> bubbles{
-        scoreTutorialTooltip.Get(), nextLevels.empty() ? nullptr : rewardPivots.front()->rewardTooltip.Get()};
+        scoreTutorialTooltip.Get(),
+        enableTooltips && !nextLevels.empty() ? rewardPivots.front()->rewardTooltip.Get() : nullptr};
     std::optional<ui::InputLock> untilAllIsSaid;
     float untilNext = tutorialTooltipsDelay;
     for (auto* bubble : bubbles) {
@@ -105,11 +106,13 @@ Routine<> HardLevelsProgressDisplay::Drive() {
     };
     OnExit end(arrive);
     const Fiber appearing(views::PopIn(&GetObject()));
-    const auto drive = road->GetTracks().Set(0, isLast ? "ChestOpen" : "Accelerate", false);
+    if (delayBeforeStartingAnimation > 0) co_await Wait{delayBeforeStartingAnimation};
+    if (!self) co_return;
+    const auto drive = road->GetTracks().Set(0, isLast ? chestOpenAnimation : accelerateAnimation, false);
     if (!drive) co_return;
     drive->timeScale = faster;
     audio::Sounds::Play(isLast ? "Chest" : "Squeak");
-    if (!isLast) road->GetTracks().Add(0, "Idle", true);
+    if (!isLast) road->GetTracks().Add(0, idleAnimation, true);
     co_await Wait{untilItMoves};
     co_await FiberAnimation::Animate(move, engine::Curve::EaseInOut(), [self, before](float part) {
         if (self) self->PlaceAt(static_cast<float>(before) + part);
@@ -124,7 +127,7 @@ Routine<> HardLevelsProgressDisplay::Drive() {
 // ---- The chest ----
 
 void HardLevelsVisualGift::Init(int) {
-    rewardPresent->GetTracks().Set(0, "Idle", true);
+    rewardPresent->GetTracks().Set(0, idleAnimation, true);
     glowsParent->SetActive(false);
     GetObject().SetActive(false);
 }
@@ -136,8 +139,8 @@ Routine<> HardLevelsVisualGift::Appear() {
 
 Routine<> HardLevelsVisualGift::AnimateOpen() {
     audio::Sounds::Play("Chest");
-    const auto opening = rewardPresent->GetTracks().Set(0, "Open", false);
-    rewardPresent->GetTracks().Add(0, "OpenIdle", true);
+    const auto opening = rewardPresent->GetTracks().Set(0, openAnimation, false);
+    rewardPresent->GetTracks().Add(0, openIdleAnimation, true);
     sparklesChestOpened->Play();
     glowsParent->SetActive(true);
     co_await FiberAnimation::ScaleTransform(glowsParent, Vec3(0), Vec3(1), scaleCurve, 0.4f);

@@ -62,10 +62,16 @@ public:
     FIELD(0) Handle<views::HideableTooltip> scoreTutorialTooltip;  // "Your progress"
     FIELD() float tutorialTooltipsDelay = 1;
     FIELD() float tutorialTooltipShowTime = 1.25f;
+    FIELD() bool enableTooltips = true;  // of the presents and the chest
+    FIELD() std::string idleAnimation = "Idle";
+    FIELD() std::string trafficLightsAnimation = "Lights";  // before the first level
+    FIELD() std::string breaksAnimation = "Brakes";         // the latest one was lost
+    FIELD() std::string accelerateAnimation = "Accelerate", chestOpenAnimation = "ChestOpen";
+    FIELD() float delayBeforeStartingAnimation = 0;  // of the latter two
 
     void Show(const InventoryService& inventory, const LevelRewards& rewards, int levelsWon);
-    void Begin() { Play("Lights"); }  // the first level
-    void Brake() { Play("Brakes"); }  // the latest one was lost
+    void Begin() { Play(trafficLightsAnimation); }
+    void Brake() { Play(breaksAnimation); }
     void Explain() { tutorial.Start(SayWhatIsWhat()); }
     Routine<> Drive();  // one level further
 
@@ -73,7 +79,7 @@ protected:
     void Destroyed() override { tutorial.Terminate(); }
 
 private:
-    void Play(const char* once);
+    void Play(const std::string& once);
     void PlaceAt(float levelsWon);  // 2.5: half a level further
     Routine<> SayWhatIsWhat();
     int levelsWon = 0, lastLevel = 0;
@@ -89,6 +95,7 @@ public:
     FIELD() Handle<engine::SkeletalAnimation> rewardPresent;
     FIELD() Handle<engine::ParticleSystem> sparklesChestOpened;
     FIELD() engine::Curve scaleCurve;
+    FIELD() std::string idleAnimation = "Idle", openAnimation = "Open", openIdleAnimation = "OpenIdle";
     HANDLER void Clicked() { Click.Raise(); }
 
     void Init(int) override;

@@ -217,8 +217,7 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
     auto& view = Create<LeagueQualificationView>(looks.qualification);
     view.bar->SetValue(static_cast<float>(before), goal);
     const ObjectiveLook objective = looks.objective(league.event.Meta()->ObjectiveType);
-    view.description->SetText(isIn ? L::Get("Congratulations! You have qualified for the tournament!")
-                                   : L::Format(objective.invitation, goal));
+    view.description->SetText(isIn ? L::Get(view.qualifiedForGoalText) : L::Format(objective.invitation, goal));
     view.playLabel->SetText(isIn ? L::Get("Let's go!") : L::Get("Play"));
     view.qualified->SetActive(isIn);
     objective.ShowOn(*view.objective);
@@ -380,7 +379,7 @@ Routine<> LeagueScreens::ShowNews(News news) {
     OnExit told{[end = news.end] {
         if (end) end->OfferClaim();
     }};
-    co_await Wait{0.4f};
+    co_await Wait{news.list->delayBeforeRankAnimation};
     if (news.list && news.fromRank != news.toRank) {
         audio::Sounds::Play(news.toRank < news.fromRank ? "Wings" : "Drop");
         co_await news.list->Climb(news.toRank);

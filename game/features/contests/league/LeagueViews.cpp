@@ -74,13 +74,12 @@ void GroupGoalsDisplay::Show(const std::vector<TournamentGroupGoalConfig>& given
 
 Routine<> GroupGoalsDisplay::Animate(int from, int to) {
     if (from == to || goals.empty()) co_return;
-    constexpr float seconds = 0.8f;
     const Handle<GroupGoalsDisplay> self = this;
-    const Fiber counting(FiberAnimation::Animate(seconds, [=](float part) {
+    const Fiber counting(FiberAnimation::Animate(progressAnimateTime, [=](float part) {
         const auto more = static_cast<int>(part * static_cast<float>(to - from));
         if (self) self->total->SetText(L::FormatNumber(from + more));
     }));
-    co_await bar->Animate(std::min(from, Length()), std::min(to, Length()), Length(), seconds);
+    co_await bar->Animate(std::min(from, Length()), std::min(to, Length()), Length(), progressAnimateTime);
     if (self) total->SetText(L::FormatNumber(to));
 }
 
@@ -257,7 +256,7 @@ void LeagueEndView::OfferClaim() {
 // ---- Tiers ----
 
 void LeagueInfoView::Show(int tier, int count) {
-    constexpr float distance = 122, paler = 0.6f;
+    constexpr float distance = 122;
     const int all = static_cast<int>(tiers.size()), missing = std::max(0, all - count);
     for (int i = 0; i < all; ++i) {
         const Item& item = tiers[static_cast<size_t>(i)];
@@ -266,8 +265,8 @@ void LeagueInfoView::Show(int tier, int count) {
         row.SetLocalPosition(row.LocalPosition() + Vec3(0, distance * static_cast<float>(missing) / 2, 0));
         item.plate->GetObject().SetActive(shown < count);
         item.plate->SetSprite(shown == tier ? "ListRowActive" : "ListRow");
-        item.badge->SetAlpha(shown == tier ? 1 : paler);
-        item.title->SetAlpha(shown == tier ? 1 : paler);
+        item.badge->SetColor(shown == tier ? engine::Color() : inactiveColor);
+        item.title->SetColor(shown == tier ? engine::Color() : inactiveColor);
         item.badge->SetSprite(TierLook::Of(shown).badge);
         item.title->SetText(L::Get(TierLook::Of(shown).shortTitle));
     }
@@ -278,11 +277,11 @@ void LeagueTierOutcomeView::Show(LeagueSegment segment, int newTier, int highest
         return engine::Resources::Load<engine::Texture>(fmt::format("CollectionLeague/{}", TierLook::Of(tier).picture));
     };
     const bool isPromoted = segment == LeagueSegment::Promoted, isSame = segment == LeagueSegment::Remain;
-    heading->SetText(L::Get(isPromoted ? "You moved up!" : isSame ? "You're staying!" : "A step down"));
+    heading->SetText(L::Get(isPromoted ? promotionTitle : isSame ? remainTitle : demotionTitle));
     goLabel->SetText(isPromoted ? L::Get("Wonderful!") : L::Get("Continue"));
     league->SetText(L::Get(TierLook::Of(newTier).title));
     const bool isHighest = newTier == highestTier;
-    description->SetText(L::Get(isPromoted || isHighest ? "Bigger gifts wait here" : "Top players move up"));
+    description->SetText(L::Get(isPromoted || isHighest ? promotionText : isSame ? remainText : demotionText));
     pedestal->SetSprite(TierLook::Of(newTier).pedestal);
     badge->SetTexture(picture(newTier));
     constexpr float distance = 96;

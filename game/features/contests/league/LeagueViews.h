@@ -63,6 +63,7 @@ public:
     FIELD() Handle<ui::UILabel> total;
     FIELD() Handle<ui::UISprite> objective;
     FIELD() Handle<engine::Template> marker;
+    FIELD() float progressAnimateTime = 0.8f;
 
     // The bar begins at `points`, which they had when he last looked; the presents tell what they have `reached` by now.
     void Show(const std::vector<TournamentGroupGoalConfig>& goals, int points, int reached, int claimed,
@@ -103,6 +104,7 @@ class COMPONENT() LeagueListView : public views::UIView {
 public:
     FIELD() Handle<LeaderboardList> rows;
     FIELD() Handle<engine::Template> row, goingUp, goingDown;
+    FIELD() float delayBeforeRankAnimation = 0.4f;
 
     Event<int> RewardsShown;      // for which rank
     Routine<> Climb(int toRank);  // his row
@@ -190,6 +192,7 @@ public:
     FIELD() Handle<views::ProgressBarGoal> present;  // hops once the bar is full
     FIELD() Handle<views::RewardTooltip> rewards;
     FIELD() Handle<Object> qualified;  // is there once he has collected all
+    FIELD() std::string qualifiedForGoalText = "Congratulations! You have qualified for the tournament!";
     // In seconds. The farther the bar fills, the longer it takes.
     FIELD() float delayBeforeAnimation = 0.4f, minimumAnimationTime = 0.5f, animationTimePerFractionProgress = 1.4f;
     BUTTON(PlayButtonClicked) Event<> PlayPressed;
@@ -215,7 +218,8 @@ public:
         FIELD() Handle<ui::UISprite> badge;
         FIELD() Handle<ui::UILabel> title;
     };
-    FIELD() std::vector<Item> tiers;  // the highest first
+    FIELD() std::vector<Item> tiers;                     // the highest first
+    FIELD() engine::Color inactiveColor{1, 1, 1, 0.6f};  // of those that he isn't in
     BUTTON(CloseClicked) Event<> Closed;
     void Show(int tier, int count);
 };
@@ -225,6 +229,10 @@ class COMPONENT() LeagueTierOutcomeView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> heading, league;
     FIELD() Handle<ui::UILabel> description;  // what that means for him
+    FIELD() std::string promotionTitle = "You moved up!", remainTitle = "You're staying!";
+    FIELD() std::string demotionTitle = "A step down";
+    FIELD() std::string promotionText = "Bigger gifts wait here";  // also for who stays in the highest
+    FIELD() std::string remainText = "Top players move up", demotionText = "Top players move up";
     FIELD() Handle<ui::UITextureQuad> badge, previousBadge;
     FIELD() Handle<ui::UISprite> pedestal;
     FIELD() std::vector<Handle<Object>> tiers;  // small, the lowest first

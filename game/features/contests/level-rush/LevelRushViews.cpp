@@ -22,16 +22,17 @@ static void Freeze(engine::SkeletalAnimation& figure, const std::string& animati
 }
 
 // The fox looks over the row that is being built.
-static std::string FoxAt(int pots) {
+static LevelRushProgressDisplay::CatAnimation FoxAt(int pots) {
     constexpr std::array rows{5, 10, 14, 17, 19};  // the pots with which each is full
     const auto row = std::ranges::lower_bound(rows, pots) - rows.begin();
-    return row < std::ssize(rows) ? fmt::format("Fox{}", row + 1) : "FoxTop";
+    const std::string fox = row < std::ssize(rows) ? fmt::format("Fox{}", row + 1) : "FoxTop";
+    return {.fadeIn = fox + "_In", .idle = fox + "_Idle", .fadeOut = fox + "_Out"};
 }
 
-static void ShowTower(engine::SkeletalAnimation& tower, int pots) {
+static void ShowTower(engine::SkeletalAnimation& tower, int pots, const std::string& cat) {
     Freeze(tower, fmt::format("{:02}", pots), 10);
     if (pots == highestTower) tower.GetTracks().Set(0, "20_Loop", true);
-    tower.GetTracks().Set(1, FoxAt(pots) + "_Idle", true);
+    tower.GetTracks().Set(1, cat, true);
 }
 
 void PresentSprite::Show(int index) const {
@@ -63,21 +64,32 @@ float LevelRushProgressDisplay::Standing::Height() const {
     return (static_cast<float>(reached) + way) / static_cast<float>(count);
 }
 
-void LevelRushProgressDisplay::ShowLanterns(const Standing& now, bool isNew) {
-    constexpr std::array clips{"Start", "Low", "Half", "High", "Full"};
-    const int count = std::max(static_cast<int>(now.presents.size()), 1);
-    const auto lit = static_cast<size_t>(now.CountReached() * lanterns / count);
-    if (isNew)
-        meter->GetTracks().Set(0, clips[lit], false);
-    else
-        Freeze(*meter, clips[lit], 10);
+template <class T> static T At(const std::vector<T>& ranges, int levelsWon) {
+    const auto found = std::ranges::find_if(
+        ranges, [=](auto& one) { return levelsWon >= one.startLevel && levelsWon <= one.endLevel; });
+    return found == ranges.end() ? T() : *found;
 }
 
-void LevelRushProgressDisplay::ShowBee(float height) { Freeze(*bee, "Climb", height); }
+LevelRushProgressDisplay::CatAnimation LevelRushProgressDisplay::CatAt(int levelsWon) const {
+    return catAnimations.empty() ? FoxAt(std::clamp(levelsWon, 0, highestTower)) : At(catAnimations, levelsWon);
+}
+
+std::string LevelRushProgressDisplay::MeterAt(const Standing& now) const {
+    if (!meterAnimations.empty()) return At(meterAnimations, now.levelsWon).animation;
+    constexpr std::array clips{"Start", "Low", "Half", "High", "Full"};
+    const int count = std::max(static_cast<int>(now.presents.size()), 1);
+    return clips[static_cast<size_t>(now.CountReached() * lanterns / count)];
+}
+
+void LevelRushProgressDisplay::SetSpeed(float speed) {
+    tower->GetTracks().timeScale = meter->GetTracks().timeScale = speed;
+}
+
+void LevelRushProgressDisplay::ShowBee(float height) { Freeze(*bee, cursorAnimationName, height); }
 
 void LevelRushProgressDisplay::Show(const Standing& now) {
-    ShowTower(*tower, std::clamp(now.levelsWon, 0, highestTower));
-    ShowLanterns(now, false);
+    ShowTower(*tower, std::clamp(now.levelsWon, 0, highestTower), CatAt(now.levelsWon).idle);
+    Freeze(*meter, MeterAt(now), 10);
     ShowBee(now.Height());
     bee->GetTracks().Set(1, "Buzz", true);
 }
@@ -90,29 +102,34 @@ void LevelRushProgressDisplay::ShowPresent(int index, int level, const std::vect
 
 // The pot falls, and all shake; then the bee is on its way, and lights a lantern where a present is reached.
 Routine<> LevelRushProgressDisplay::Grow(Standing now) {
-    constexpr float untilItLands = 0.32f, flight = 0.5f;
+    const float untilItLands = 0.32f / animationTimeScale, flight = 0.5f / animationTimeScale;
     const Handle<LevelRushProgressDisplay> self = this;
     OnExit end([self, now] {
-        if (self) self->Show(now);
+        if (!self) return;
+        self->SetSpeed(1);
+        self->Show(now);
     });
     const Fiber appearing(views::PopIn(&GetObject()));
     Standing before = now;
     --before.levelsWon;
     const int pots = std::clamp(now.levelsWon, 0, highestTower);
     Show(before);
+    SetSpeed(animationTimeScale);
     if (now.levelsWon <= highestTower) tower->GetTracks().Set(0, fmt::format("{:02}", pots), false);
-    if (const std::string fox = FoxAt(pots), was = FoxAt(before.levelsWon); fox != was) {
-        tower->GetTracks().Set(1, was + "_Out", false);
-        tower->GetTracks().Add(1, fox + "_In", false);
-        tower->GetTracks().Add(1, fox + "_Idle", true);
+    if (const CatAnimation cat = CatAt(now.levelsWon), was = CatAt(before.levelsWon); cat.idle != was.idle) {
+        tower->GetTracks().Set(1, was.fadeOut, false);
+        tower->GetTracks().Add(1, cat.fadeIn, false);
+        tower->GetTracks().Add(1, cat.idle, true);
     }
     co_await Wait{untilItLands};
     audio::Sounds::Play("Land");
     const bool isReached = now.CountReached() > before.CountReached();
-    if (self && isReached) ShowLanterns(now, true);  // it flares up as the bee arrives
-    co_await FiberAnimation::Animate(flight, [self, from = before.Height(), to = now.Height()](float part) {
-        if (self) self->ShowBee(from + (to - from) * part * part * (3 - 2 * part));
-    });
+    if (self && (isReached || MeterAt(now) != MeterAt(before)))
+        meter->GetTracks().Set(0, MeterAt(now), false);  // it flares up as the bee arrives
+    co_await FiberAnimation::Animate(flight, cursorAnimation,
+                                     [self, from = before.Height(), to = now.Height()](float part) {
+                                         if (self) self->ShowBee(from + (to - from) * part);
+                                     });
     if (self && isReached) co_await present->Hop();
 }
 
@@ -136,6 +153,9 @@ void LevelRushInfoView::Initialize(const InventoryService& inventory, const Leve
     }
 }
 
-void LevelRushEndedView::Initialize(int pots) { ShowTower(*tower, std::clamp(pots, 0, highestTower)); }
+void LevelRushEndedView::Initialize(int pots) {
+    const int shown = std::clamp(pots, 0, highestTower);
+    ShowTower(*tower, shown, FoxAt(shown).idle);
+}
 
 }  // namespace features::level_rush

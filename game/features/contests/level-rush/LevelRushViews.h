@@ -30,6 +30,21 @@ public:
     FIELD() Handle<views::TimerWithLabel> timer;
     BUTTON(InfoClicked) Event<> InfoClicked;
 
+    // While so many levels are won, both ends included. Without these: the fox of its row, and as many lanterns as are reached.
+    struct CatAnimation {
+        FIELD() int startLevel = 0, endLevel = 0;
+        FIELD() std::string fadeIn, idle, fadeOut;
+    };
+    struct MeterAnimation {
+        FIELD() int startLevel = 0, endLevel = 0;
+        FIELD() std::string animation;
+    };
+    FIELD() std::vector<CatAnimation> catAnimations;
+    FIELD() std::vector<MeterAnimation> meterAnimations;
+    FIELD() std::string cursorAnimationName = "Climb";
+    FIELD() engine::Curve cursorAnimation = engine::Curve::EaseInOut();
+    FIELD() float animationTimeScale = 1;  // of all that moves as the tower grows
+
     struct Standing {
         int levelsWon = 0;
         std::vector<int> presents;  // the levels at which they wait
@@ -41,7 +56,9 @@ public:
     Routine<> Grow(Standing now);  // from one level less
 
 private:
-    void ShowLanterns(const Standing& now, bool isNew);
+    CatAnimation CatAt(int levelsWon) const;
+    std::string MeterAt(const Standing& now) const;
+    void SetSpeed(float speed);
     void ShowBee(float height);
 };
 

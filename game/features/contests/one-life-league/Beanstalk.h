@@ -16,6 +16,7 @@ public:
     FIELD() Handle<engine::SkeletalAnimation> stalk, blueprint;
     FIELD() std::string AnimationName = "Robot";  // in which all stages grow, and shrink again
     FIELD() float Duration = 1.2f;
+    FIELD() float delayBeforeRankAnimation = 0.4f;  // as that of his row in the list
 
     void Show(int blueprintStage, int stage) const;  // 0: only the seed
     Routine<> Grow(int from, int to) const { return Grow(stalk, from, to); }

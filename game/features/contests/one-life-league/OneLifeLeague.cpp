@@ -77,7 +77,7 @@ void OneLifeLeague::ShowStanding(Object& made) {
 }
 
 static Routine<> GrowSoon(Handle<const Beanstalk> stalk, int from, int to, int paleFrom = 0, int paleTo = 0) {
-    co_await Wait{0.4f};  // as his row in the list
+    co_await Wait{stalk->delayBeforeRankAnimation};
     if (stalk) co_await FiberHelper::RunParallel(stalk->Grow(from, to), stalk->GrowBlueprint(paleFrom, paleTo));
 }
 
@@ -117,7 +117,11 @@ Routine<> OneLifeLeague::Choose() {
                    : L::Get("Submit your score to the leaderboard or keep going for a higher score!"));
     if (!canSave) view.HideSave();
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
-    if (isUrgent) view.timer->GetObject().Add<views::ScalePulsator>().scaleInfluence = {0.12f, 0.12f, 0};
+    if (isUrgent) {
+        auto& pulse = view.timer->GetObject().Add<views::ScalePulsator>();
+        pulse.scaleInfluence = {view.pulseScaleAmount, view.pulseScaleAmount, 0};
+        pulse.speed = view.pulseSpeed;
+    }
     view.player->Show(needs.profiles.GetLocalProfile().Avatar);
     view.beanstalk->Show(0, 0);
     On over{view.timer->TimerExpired, [&view] { view.ShowProblem(TournamentRequestError::SubmitWindowEnded); }};
@@ -229,9 +233,10 @@ void LeagueClimbView::HideSave() const {
 
 // As soon as the view stands: who knows what he wants need not wait for the list.
 Routine<> LeagueClimbView::PopInButtons() const {
-    static const engine::Curve pop({{0, 0, 0, 3}, {0.7f, 1.05f, 0, 0}, {1, 1, 0, 0}});
-    return FiberHelper::RunParallel(FiberAnimation::ScaleTransform(save, Vec3(0), Vec3(1), pop, 0.6f),
-                                    FiberAnimation::ScaleTransform(&goOn->GetObject(), Vec3(0), Vec3(1), pop, 0.6f));
+    const auto popIn = [this](Handle<Object> button) {
+        return FiberAnimation::ScaleTransform(std::move(button), Vec3(0), Vec3(1), scaleButtonCurve, 0.6f);
+    };
+    return FiberHelper::RunParallel(popIn(save), popIn(&goOn->GetObject()));
 }
 
 Vec2 LeagueClimbView::PlaceOf(int stage) {

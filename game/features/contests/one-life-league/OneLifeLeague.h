@@ -34,6 +34,8 @@ public:
     FIELD() Handle<views::TimerWithLabel> timer;
     FIELD() Handle<Object> save;
     FIELD() Handle<views::AnimatedButton> goOn;
+    FIELD() engine::Curve scaleButtonCurve = engine::Curve({{0, 0, 0, 3}, {0.7f, 1.05f, 0, 0}, {1, 1, 0, 0}});
+    FIELD() float pulseScaleAmount = 0.12f, pulseSpeed = 1;  // of the timer while little is left; so often in a second
     void HideSave() const;
     Routine<> PopInButtons() const;
     BUTTON(ContinueClick) Event<> ContinueClicked;
