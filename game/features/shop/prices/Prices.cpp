@@ -25,13 +25,7 @@ public:
     }
     template <class T> T Module(const char* name) const { return JsonSerializer::FromJson<T>(configuration[name]); }
 
-    void Add(Sold one, const std::string& product) {
-        if (product.empty()) return;
-        const auto found = prices.find(product);
-        if (found == prices.end()) throw std::invalid_argument(fmt::format("There is no product '{}'", product));
-        one.price = found->second;
-        Add(std::move(one));
-    }
+    void Add(Sold one, const std::string& product) { Add(std::move(one), offers::OfferPrice{.product = product}); }
     void Add(Sold one) {
         one.worth = values.Of(one.goods);
         sold.push_back(std::move(one));
@@ -40,16 +34,25 @@ public:
         for (auto& reward : purchase.Rewards) one.goods.push_back({reward.ItemId, reward.Amount});
         if (auto* money = dynamic_cast<const IAPPurchase*>(&purchase)) Add(std::move(one), money->IAPIdentifier);
     }
-    void Add(Sold one, const offers::OfferPrice& price) {
-        if (price.type == offers::SpecialOfferTypeEnum::IAP) return Add(std::move(one), price.product);
-        if (price.type != offers::SpecialOfferTypeEnum::Coins) return;
-        one.inCoins = true;
-        one.price = std::stod(price.coinsOrStars);
-        Add(std::move(one));
+    void Add(Sold one, const offers::OfferPrice& price, const offers::OfferPrice& before = {}) {
+        using enum offers::SpecialOfferTypeEnum;
+        if (price.type != IAP && price.type != Coins) return;
+        one.inCoins = price.type == Coins;
+        one.price = AmountOf(price);
+        if (before.type == price.type) one.before = AmountOf(before);
+        if (one.price > 0) Add(std::move(one));
     }
     std::vector<Sold> sold;
 
 private:
+    double AmountOf(const offers::OfferPrice& price) const {  // 0: it says none
+        if (price.type != offers::SpecialOfferTypeEnum::IAP) return std::atof(price.coinsOrStars.c_str());
+        if (price.product.empty()) return 0;
+        const auto found = prices.find(price.product);
+        if (found == prices.end()) throw std::invalid_argument(fmt::format("There is no product '{}'", price.product));
+        return found->second;
+    }
+
     const Json configuration = service::PackagedFiles("Configuration/configuration");
     const ItemValues values = Module<ItemValues>("ItemValues");
     std::map<std::string, double> prices;
@@ -62,7 +65,7 @@ void AddScheduled(PriceList& list, const std::string& name, const service::Sched
                   .what = name,
                   .goods = offer.Rewards.Reward,
                   .discount = std::atoi(offer.Discount.PriceReduction.c_str())},
-                 offer.PriceNow());
+                 offer.PriceNow(), offer.PriceBefore());
     } else if (feature.Type == "consecutive-offer") {
         for (auto& offer : JsonSerializer::FromJson<offers::ConsecutiveOfferMetaData>(feature.Meta).Offers)
             list.Add({.where = "Chain of offers",

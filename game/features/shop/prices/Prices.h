@@ -6,7 +6,7 @@
 //     build/dev/prices >docs/prices.md
 //
 // An offer must be worth its name: whoever buys it gets more for his money than by any pack of coins up to its price. The test
-// beside this refuses one that isn't, and a discount that is larger on its label than in truth.
+// beside this refuses one that isn't, and a discount that is larger on its label than in truth, or than from its struck-out price.
 
 #include "game/economy/ItemValues.h"
 #include "game/foundation/Names.h"
@@ -18,8 +18,9 @@ struct Sold {
     double price = 0;      // in the currency of the list
     bool inCoins = false;  // or in coins
     std::vector<economy::ItemAmount> goods;
-    int discount = 0;  // percent, as its label says
-    double worth = 0;  // in coins
+    double before = 0;  // its struck-out price, as the price is; 0: none
+    int discount = 0;   // percent, as its label says
+    double worth = 0;   // in coins
     double CoinsForOne() const { return worth / price; }
     bool IsCoinsOnly() const { return goods.size() == 1 && goods.front().ItemId == economy::InventoryItem::Coin; }
 };

@@ -11,6 +11,10 @@ TEST(PricesTest, EachOfferIsWorthMoreThanCoinsForTheSameMoneyAndNoLabelPromisesT
         const double usual = CoinsForOneInShop(all, one);
         EXPECT_GE(one.CoinsForOne(), usual) << one.where << " " << one.what << " is worth less than a pack of coins";
         EXPECT_GE(100 - 100 * usual / one.CoinsForOne(), one.discount) << one.where << " " << one.what;
+        if (one.before > 0)
+            EXPECT_GE(100 - 100 * one.price / one.before, std::max(one.discount, 1))
+                << fmt::format("{} {} says -{}%, but costs {} in place of {}", one.where, one.what, one.discount,
+                               one.price, one.before);
     }
 }
 
