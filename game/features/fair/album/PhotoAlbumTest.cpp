@@ -1,5 +1,6 @@
 #include "game/features/fair/album/PhotoAlbum.h"
 
+#include "engine/assets/Resources.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/JsonSerializer.h"
@@ -54,6 +55,27 @@ TEST_F(PhotoAlbumTest, FilmBringsPhotosByItselfAndGiftsToWhoTakesThem) {
     EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "10 Coin,") << "what this game doesn't know is passed over";
     EXPECT_EQ(won.back(), "OpeningDay/") << "four photos are a group photo";
     EXPECT_TRUE(album.AreAllPhotosWon());
+}
+
+TEST_F(PhotoAlbumTest, TheStepsOfEachFairGiveAllPhotosOfItsAlbum) {
+    const persistence::Saved<PhotoAlbumPersistableState> state(game.Get<persistence::UserSettings>());
+    const Json schedule = Json::Parse(*engine::Resources::ReadFile("Schedule/schedule", ".json"));
+    int albums = 0;
+    for (auto& [name, fair] : schedule.Entries()) {
+        const Json& written = fair["meta"]["album"];
+        if (written.IsNull()) continue;
+        ++albums;
+        *plan = foundation::JsonSerializer::FromJson<PhotoAlbumFeatureMetaData>(written);
+        state->Photos.clear();
+        data = {};
+        film = plan->StageConfigs.back().Currency;
+        album.CollectPhotos();
+        for (auto& group : album.Definition()->Groups)
+            for (auto& photo : group.Photos)
+                EXPECT_TRUE(album.Has({plan->PhotoAlbumId, group.Id, photo.Id}))
+                    << "Nobody can complete the album: no step in " << name << ".json gives " << photo.Id;
+    }
+    EXPECT_GT(albums, 0);
 }
 
 TEST_F(PhotoAlbumTest, AStepThatNobodyReachesIsNotReached) {
