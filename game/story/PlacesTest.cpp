@@ -1,5 +1,8 @@
 #include "game/story/Places.h"
 
+#include <regex>
+
+#include "engine/base/Files.h"
 #include "engine/scene/Outline.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
@@ -43,6 +46,26 @@ TEST(PlacesTest, APlaceOpensWithItsTaskAndIsOpenInLaterChapters) {
         EXPECT_EQ(rules.IsAreaIdUnlocked(area, player.story, *playing ? &task : nullptr), isOpen)
             << area << " in " << chapter << " " << playing << completed;
     }
+}
+
+// A door whose task isn't there is open from the first day on, and a place opens a day late.
+TEST(PlacesTest, EachTaskThatDataNamesIsThere) {
+    features::TestGame game;
+    const auto tasks = game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>();
+    const std::regex task(R"(\w+/[0-9]+/\w+)");
+    int found = 0;
+    for (auto* kind : {"*.json", "*.view"})
+        for (auto& file : engine::Files::List("assets", kind, true)) {
+            std::istringstream text(engine::Files::Read("assets/" + file).value());
+            int number = 0;
+            for (std::string line; std::getline(text, line);) {
+                ++number;
+                for (std::sregex_iterator one(line.begin(), line.end(), task), end; one != end; ++one, ++found)
+                    EXPECT_TRUE(tasks->DoesTaskExist(one->str()))
+                        << "assets/" << file << ":" << number << ": there is no task '" << one->str() << "'";
+            }
+        }
+    EXPECT_GT(found, 0);
 }
 
 TEST(PlacesTest, WhoComesWithATaskStays) {
