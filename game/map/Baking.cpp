@@ -53,6 +53,8 @@ struct Baker {
     std::map<std::string, std::string> areas;  // by what stands there
     std::map<std::string, std::set<std::string>> maps;
     std::map<std::string, Clips> clips;
+    // On which map each look is, and where that is written; by its thing's name and its id.
+    std::map<std::pair<std::string, int>, std::pair<std::string, std::string>> looks;
     Json::Array props;
 
     void Add(const std::string& mapId, const std::string& bundleId, const std::shared_ptr<engine::Bundle>& bundle) {
@@ -69,7 +71,7 @@ struct Baker {
                 if (auto* area = scene->Root().FindBelow<MapArea>(engine::Inactive::Include)) {
                     AddArea(database, path.substr(path.rfind('/') + 1), bundleId, *area);
                     CheckPictures(*area, [&](auto& name) { return PlaceOf(*bundle, bundleId, path + ".view", name); });
-                    CheckLooks(*area, *bundle, bundleId, path);
+                    CheckLooks(*area, *bundle, mapId, bundleId, path);
                     stages[mapId].AddArea(bundle, area->GetObject());
                 }
     }
@@ -83,23 +85,40 @@ struct Baker {
     }
 
     // A look is saved by its id, and the first that has it counts.
-    static void CheckLooks(const MapArea& area, engine::Bundle& bundle, const std::string& id,
-                           const std::string& view) {
+    void CheckLooks(const MapArea& area, engine::Bundle& bundle, const std::string& mapId, const std::string& id,
+                    const std::string& view) {
         const auto text = bundle.ReadFile(view, ".view");
         const Json written = text ? engine::ReadOutline(*text, view) : Json();
+        const auto placeOf = [&](const Object& object) {
+            return fmt::format("{}/{}.view:{}", id, view, WrittenAs(written, object).Line());
+        };
         for (auto* prop : area.GetObject().FindAllBelow<MapProp>(engine::Inactive::Include)) {
+            const std::string place = placeOf(prop->GetObject());
             if (!prop->Variations().empty() && !prop->DefaultVariation())
-                foundation::Log::Error(
-                    "Map", "{}/{}.view:{}: '{}' has no look with id={}, which is shown until one is chosen", id, view,
-                    WrittenAs(written, prop->GetObject()).Line(), IdOf(*prop), prop->defaultVariationID);
+                foundation::Log::Error("Map", "{}: '{}' has no look with id={}, which is shown until one is chosen",
+                                       place, IdOf(*prop), prop->defaultVariationID);
             for (auto& look : prop->Variations()) {
                 const auto* first = prop->GetVariation(look->id);
                 if (look->id >= 0 && first == look.Get()) continue;
                 foundation::Log::Error(
-                    "Map", "{}/{}.view:{}: '{}' of '{}' needs an id of its own{}", id, view,
-                    WrittenAs(written, look->GetObject()).Line(), look->Name(), IdOf(*prop),
-                    look->id < 0 ? "" : fmt::format(": {} is that of '{}'", look->id, first->Name()));
+                    "Map", "{}: '{}' of '{}' needs an id of its own{}", placeOf(look->GetObject()), look->Name(),
+                    IdOf(*prop), look->id < 0 ? "" : fmt::format(": {} is that of '{}'", look->id, first->Name()));
             }
+            CheckName(*prop, mapId, place);
+        }
+    }
+
+    // What the player chooses for one of two things would change the other. A thing may stand in several places, but with other
+    // looks in each (PropParts.h).
+    void CheckName(const MapProp& prop, const std::string& mapId, const std::string& place) {
+        for (auto& look : prop.Variations()) {
+            const auto [known, isNew] = looks.try_emplace({IdOf(prop), look->id}, mapId, place);
+            const auto& [otherMap, other] = known->second;
+            if (isNew || other == place) continue;
+            const std::string fault = fmt::format("{}: '{}' has a look id={}, as that in {} has: give one another name",
+                                                  place, IdOf(prop), look->id, other);
+            return otherMap == mapId ? foundation::Log::Error("Map", "{}", fault)
+                                     : foundation::Log::Warning("Map", "{}", fault);
         }
     }
 
@@ -107,8 +126,10 @@ struct Baker {
     static const Json& WrittenAs(const Json& scene, const Object& object) {
         if (!object.Parent()) return scene;
         static const Json none;
+        auto before = std::ranges::count(std::views::take(object.Parent()->Children(), object.SiblingIndex()),
+                                         object.name, [](auto& sibling) { return sibling->name; });
         for (auto& child : WrittenAs(scene, *object.Parent())["children"].Items())
-            if (child["name"].Text() == object.name) return child;
+            if (child["name"].Text() == object.name && before-- == 0) return child;
         return none;
     }
 

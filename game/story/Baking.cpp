@@ -133,7 +133,9 @@ void AddWhatIsNamed(const MapTask& task, const Baker& baker, Needs& needs) {
 // The map may be there without any day.
 void AddResidents(const std::string& mapId, const Template& made, Bundle& manifest, Baker& baker) {
     for (auto* one : made.Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include)) {
-        baker.residents.emplace(mapId, one->Id());
+        if (!baker.residents.emplace(mapId, one->Id()).second)
+            Log::Error("Story", "{}: two are called '{}': give one another name",
+                       map::PlaceOf(manifest, manifestId, made.name + ".view", one->Id()), one->Id());
         if (const auto* resident = one->GetObject().Get<map::MapResident>(); resident && !resident->comesWith.empty())
             baker.arrivals[{mapId, one->Id()}] = {resident->comesWith, made.name + ".view"};
         const auto* model = one->GetObject().Get<map::Map3DModel>();

@@ -430,6 +430,37 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
     }
 }
 
+// What the player has chosen for one of them would be that of the other.
+TEST_F(CheckerTest, TwoOfOneNameOnAMapAreNamed) {
+    const std::string manifest = "bundles/ExternalAssets_StoryContent_ContentManifest/";
+    Author("bundles/Main_Yard/Scenes/Yard.view",
+           "object Yard +MapArea\n"
+           "    object Bench +MapObjectID +MapProp\n"
+           "        object Old +MapPropVariation id=0\n"
+           "        object Red +MapPropVariation id=1\n"
+           "    object Bench +MapObjectID +MapProp\n"
+           "        object Swing +MapPropVariation id=0\n");
+    Author("bundles/Main_Wood/Scenes/Wood.view",  // the rest of its looks
+           "object Wood +MapArea\n"
+           "    object Bench +MapObjectID +MapProp defaultVariationID=2\n"
+           "        object Moss +MapPropVariation id=2\n");
+    Author("bundles/Nook_Tree/Scenes/Tree.view",
+           "object Tree +MapArea\n"
+           "    object Bench +MapObjectID +MapProp defaultVariationID=1\n"
+           "        object Root +MapPropVariation id=1\n");
+    Author(manifest + "DialogCharacterDatabase.json", R"({"class": "DialogCharacterDatabase"})");
+    Author(manifest + "RootObjectsDatabase.json",
+           R"({"class": "RootObjectsDatabase", "rootObjects": [{"mapID": "Main", "object": "People"}]})");
+    Author(manifest + "People.view", "object People\n    object Ann +MapObjectID\n    object Ann +MapObjectID\n");
+    EXPECT_EQ(PackStory(), fmt::format("error: {0}Main_Yard/Scenes/Yard.view:5: 'Bench' has a look id=0, as that in "
+                                       "Main_Yard/Scenes/Yard.view:2 has: give one another name\n"
+                                       "warning: {0}Nook_Tree/Scenes/Tree.view:2: 'Bench' has a look id=1, as that in "
+                                       "Main_Yard/Scenes/Yard.view:2 has: give one another name\n"
+                                       "error: {0}ExternalAssets_StoryContent_ContentManifest/People.view:2: "
+                                       "two are called 'Ann': give one another name\n",
+                                       folder + "/assets/bundles/"));
+}
+
 TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {
     Author("resources/Items/Coin.json", "{}");
     Author("resources/items/Star.json", "{}");
