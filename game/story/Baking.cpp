@@ -232,13 +232,13 @@ Staged StageOf(const MapTask& task, const Baker& baker, const Standing& standing
 }
 
 // Of a day, before the scenes that it asks for get their places.
-void AddAround(Bundle& day, Baker& baker) {
+void AddAround(const std::string& folder, Bundle& day, Baker& baker) {
     for (auto& path : day.List()) {
         if (!day.ReadFile(path, ".task").value_or("").contains("StoryChoices")) continue;
         auto* asset = dynamic_cast<Template*>(day.AssetSource::Load(TypeOf<Template>, path));
         if (!asset) continue;
         auto& task = *asset->Root().Get<MapTask>();
-        task.FileName = path.substr(path.rfind('/') + 1);
+        task.FileName = folder + "/" + path;
         baker.around.merge(StageOf(task, baker, {}).asked);
     }
 }
@@ -308,7 +308,7 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         auto* asset = dynamic_cast<Template*>(bundle.AssetSource::Load(TypeOf<Template>, path));
         if (!asset) continue;  // the log says why
         auto& task = *asset->Root().Get<MapTask>();
-        task.FileName = name;
+        task.FileName = file.substr(0, file.rfind('.'));
         const bool isIntro = task.actionType == TaskType::Intro;
         FlowchartBox box;
         try {
@@ -385,7 +385,7 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     std::map<std::string, std::set<std::string>> inMaps;  // storylines by where they play
     const std::string folder = engine::Files::AssetFolder() + "/bundles";
     for (auto& file : engine::Files::List(folder, "Story_*"))
-        if (const auto day = Bundle::Open(folder + "/" + file)) AddAround(*day, baker);
+        if (const auto day = Bundle::Open(folder + "/" + file)) AddAround(file.substr(0, file.rfind('.')), *day, baker);
     for (auto& file : engine::Files::List(folder, "Story_*")) {  // sorted, so in the order of their numbers
         const std::string name = file.substr(0, file.rfind('.'));
         const size_t last = name.rfind('_');
