@@ -103,6 +103,15 @@ void CheckPictures(const match3::EntityTemplateDatabase& pieces) {
     }
 }
 
+// A level finds its lesson by its number; one by any other name never comes.
+void CheckLessonNames(int levels) {
+    std::set<std::string> numbers;
+    for (int number = 1; number <= levels; ++number) numbers.insert(fmt::format("Tutorials/{:03}", number));
+    for (auto& path : Resources::List("Tutorials"))
+        if (std::ranges::count(path, '/') == 1 && Resources::ReadFile(path, ".json") && !numbers.contains(path))
+            LogError("{}.json:1: no level has this number in three digits, but: 001 to {:03}", path, levels);
+}
+
 // Levels name pieces, and pieces name others.
 void CheckLevels() {
     try {
@@ -125,6 +134,7 @@ void CheckLevels() {
             const auto [first, isNew] = known.emplace(level->contentHash, path);
             if (!isNew) tell(fmt::format("it plays like {}.json: one of them is a copy", first->second));
         }
+        CheckLessonNames(static_cast<int>(Resources::List("Levels").size()));
     } catch (const JsonError& error) {
         LogError("{}", error.what());
     }
