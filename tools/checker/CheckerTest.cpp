@@ -476,6 +476,9 @@ TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {
     EXPECT_EQ(Pack(), "");
     Author("resources/Items/Star.json", "{\n\"a\": \"\xFC\"}");
     EXPECT_THAT(Pack(), HasSubstr("Star.json:2: it is not saved as UTF-8"));
+    Author("resources/Yard.view", "object Yard\n\n    # what\tgrows\n\t \n \tobject Oak +NoSuchThing\n");
+    EXPECT_THAT(Pack(), HasSubstr("Yard.view:5: a tab counts as one blank"));
+    Files::Delete(folder + "/assets/resources/Yard.view");
     Author("resources/Items/Star.json", "{}");
     for (auto* name : {"Levels/101.json.txt", "Levels/101.JSON", "Schedule/schedule.list/DaySeven.txt"}) {
         Author(fmt::format("resources/{}", name), "{}");

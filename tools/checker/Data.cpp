@@ -245,9 +245,14 @@ MistakeFound TellIn(const std::string& file) {
 
 void CheckSigns(const std::string& file, std::string_view text) {
     int number = 0;
-    for (const auto line : std::views::split(text, '\n'))
-        if (++number; ToUtf8(ToUtf16(std::string_view(line))).contains("\uFFFD"))
-            return LogError("{}:{}: it is not saved as UTF-8", file, number);
+    for (const auto part : std::views::split(text, '\n')) {
+        const std::string_view line(part);
+        ++number;
+        if (ToUtf8(ToUtf16(line)).contains("\uFFFD")) return LogError("{}:{}: it is not saved as UTF-8", file, number);
+        const size_t word = line.find_first_not_of(" \t");
+        if (file.ends_with(".view") && word != line.npos && line.substr(0, word).contains('\t'))
+            return LogError("{}:{}: a tab counts as one blank: indent with blanks", file, number);
+    }
 }
 
 void CheckRecords() {
@@ -336,7 +341,6 @@ void CheckLessons() {
 }
 
 void CheckView(const std::string& path, std::string_view source, const Object& view) {
-    CheckSigns(path, source);
     seen.Add(view);
     if (view.Get<views::UIView>()) seen.views.insert(view.name);
     const auto tell = [&](std::string_view word, const std::string& what) {

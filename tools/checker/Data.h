@@ -8,7 +8,7 @@
 
 namespace checker {
 
-// A text in another encoding, whose "ü" would be a question mark to players.
+// A text in another encoding, whose "ü" would be a question mark to players, and a tab that puts a view's parts below another one.
 void CheckSigns(const std::string& file, std::string_view text);
 void CheckRecords();        // of the classes themselves
 void CheckConfiguration();  // Configuration/configuration.json, by the modules' records

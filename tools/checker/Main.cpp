@@ -229,8 +229,10 @@ int main(int count, char** words) {
         Check(path, Resources::ReadFile(path, ".json"),
               [](const Type& type, std::string_view name) { Resources::Load(type, name); });
         for (auto* kind : {".view", ".figure"})
-            if (auto text = Resources::ReadFile(path, kind))
+            if (auto text = Resources::ReadFile(path, kind)) {
+                checker::CheckSigns(path + kind, *text);
                 if (auto view = Resources::Load<Template>(path)) checker::CheckView(path + kind, *text, view->Root());
+            }
         if (Resources::ReadFile(path, ".skeleton")) Resources::Load<SkeletonData>(path);
     }
     CheckLevels();
@@ -249,9 +251,11 @@ int main(int count, char** words) {
             Check(path, bundle->ReadFile(path, ".json"),
                   [&](const Type& type, std::string_view name) { bundle->AssetSource::Load(type, name); });
             for (auto* kind : {".view", ".figure", ".task"})
-                if (auto text = bundle->ReadFile(path, kind))
+                if (auto text = bundle->ReadFile(path, kind)) {
+                    checker::CheckSigns(path + kind, *text);
                     if (auto* view = dynamic_cast<Template*>(bundle->AssetSource::Load(TypeOf<Template>, path)))
                         checker::CheckView(path + kind, *text, view->Root());
+                }
             if (bundle->ReadFile(path, ".skeleton")) bundle->Load<SkeletonData>(path);
         }
     };
