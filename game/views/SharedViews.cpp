@@ -17,6 +17,7 @@ void BasicDialogView::Setup(const OptionalText& header, const OptionalText& mess
     if (second) button1->SetTitle(*second);
     button0->GetObject().SetActive(first.has_value());
     button1->GetObject().SetActive(second.has_value());
+    button0->GetObject().Get<UIButton>()->mustBeRead = second.has_value();  // "Yes" to a question
     if (!second) {
         constexpr Vec2 leadsOn{370, 104};  // as large as such buttons are everywhere
         const Vec3 place = button0->GetTransform().LocalPosition();

@@ -146,6 +146,26 @@ TEST_F(WidgetsTest, TheSharedDialogAnswersAndIsFreeAgainHoweverItWent) {
     EXPECT_EQ(answers, (std::vector{SecondButtonClicked, Undefined}));
 }
 
+TEST_F(WidgetsTest, AQuestionCountsNoYesBeforeItCanHaveBeenRead) {
+    BasicDialogViewController dialog(*presentation);
+    std::vector<BasicDialogResult> answers;
+    Fiber fiber;
+    dialog.ShowView("Remove member?", "There is no way back", "Yes", "No");
+    fiber.Start(Listen(dialog, answers));
+    for (const bool isRead : {false, true}) {
+        Frames(30);
+        Tap("first");
+        Frames(30);
+        EXPECT_EQ(answers.size(), isRead ? 1u : 0u);
+    }
+    dialog.ShowView("Oh no!", "One button");
+    fiber.Start(Listen(dialog, answers));
+    Frames(30);
+    Tap("first");
+    Frames(30);
+    EXPECT_EQ(answers.size(), 2u) << "it only tells him something";
+}
+
 TEST_F(WidgetsTest, WhatNeedsTheInternetSaysSoAndCanBeGivenUp) {
     platform::InternetConnectionStatus status;
     BasicDialogViewController dialog(*presentation);
