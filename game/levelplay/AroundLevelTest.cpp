@@ -113,6 +113,20 @@ TEST_F(AroundLevelTest, WhoIsStillTappingTheBoardBuysNoMoves) {
     EXPECT_EQ(clicks, 1);
 }
 
+TEST_F(AroundLevelTest, NobodyBuysMovesOrGivesUpBeforeHeCanHaveReadTheQuestion) {
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nmove\nwait 2\nlose\nuntil OutOfMovesView");
+    auto& view = game.Await<OutOfMovesView>();
+    int bought = 0, givenUp = 0;
+    On buys{view.ContinueClicked, [&] { ++bought; }};
+    On givesUp{view.CloseClicked, [&] { ++givenUp; }};
+    game.Play("wait 0.52\ntap 0.4 0.27\ntap 0.77 0.27");
+    EXPECT_EQ(bought + givenUp, 0);
+    game.Play("wait 0.5\ntap 0.4 0.27\ntap 0.77 0.27");
+    EXPECT_EQ(bought, 1);
+    EXPECT_EQ(givenUp, 1);
+}
+
 TEST_F(AroundLevelTest, WhatPlaysAtAResultKeepsNobodyFromTheNextLevel) {
     AddFeature("gain");
     for (auto* id : {"A", "B", "C", "D"}) AddFeature(id, id[0] == 'B' ? 0.5f : 9);
