@@ -2298,6 +2298,22 @@ TEST_F(MergeBoardEventTest, WhatHeGotCoinsForIsHisAlsoIfItsPlaceHasChanged) {
     EXPECT_EQ(Inventory().Coins(), 970);
 }
 
+// They may cost as much as what stood there when he reached for it.
+TEST_F(MergeBoardEventTest, GoodsThatHaveJustChangedAreNotBoughtUnseen) {
+    JoinAsOldHand();
+    Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
+    game.Play("tap shop\nuntil MergeShopView\nwait 1");
+    const auto coinsAfterPressing = [&](size_t basket) {
+        game.View<MergeShopView>()->baskets[basket]->FindBelow<ui::UIButton>()->OnClick();
+        game.Seconds(3);
+        return Inventory().Coins();
+    };
+    feature->shop.ForceRegenerate();
+    game.Frames(3);
+    EXPECT_EQ(coinsAfterPressing(0), 1000);
+    EXPECT_LT(coinsAfterPressing(0), 1000) << "he has seen them by now";
+}
+
 TEST_F(MergeBoardEventTest, WhoTapsTwiceIsAskedOnceWhetherHeWantsCoins) {
     JoinAsOldHand();
     int asked = 0;

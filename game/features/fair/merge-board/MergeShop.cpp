@@ -6,6 +6,7 @@
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Assets.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 
@@ -361,6 +362,9 @@ void MergeShopView::Show(const Wares& wares) {
         if (i < packed.size()) ShowBasket(*baskets[i], packed[i], wares);
     }
     ShowTime(wares.shop);
+    if (std::exchange(shownSeed, wares.shop.Seed()) == wares.shop.Seed()) return;
+    for (auto* goods : {&places, &baskets})  // others may cost the same
+        for (auto& place : *goods) place->FindBelow<ui::UIButton>(engine::Inactive::Include)->ReadAnew();
 }
 
 Vec3 MergeShopView::ItemPosition(int place, size_t item) const {

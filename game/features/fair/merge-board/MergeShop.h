@@ -125,6 +125,7 @@ public:
 
 private:
     bool canRefresh = true;  // as its buttons say
+    int shownSeed = 0;
 };
 
 // Energy for coins, for a film, or for playing.
