@@ -120,7 +120,7 @@ std::optional<SerializablePurchase> PurchaseRecords::Find(const std::string& pro
     };
     const SerializablePurchase* best = nullptr;
     for (auto* list : {&pending.value.IapPurchases, &failed.value.IapPurchases})
-        for (auto& one : *list)
+        for (auto& one : *list | std::views::reverse)
             if (one.IapIdentifier == product && (!best || fit(one) > fit(*best))) best = &one;
     return best ? std::optional(*best) : std::nullopt;
 }

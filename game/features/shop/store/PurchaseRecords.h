@@ -62,7 +62,7 @@ public:
     // It seems that he has not paid. The store may still know better: the latest of each product is kept. False if that
     // purchase doesn't wait any more.
     bool Fail(const std::string& session);
-    // What was paid with this order: its own purchase, or that of the session. Else the oldest without an order; else any
+    // What was paid with this order: its own purchase, or that of the session. Else the latest without an order; else any
     // of the product, so that nobody pays for nothing.
     std::optional<SerializablePurchase> Find(const std::string& product, const std::string& order,
                                              const std::string& session) const;

@@ -58,6 +58,12 @@ protected:
         dialog.Button0Clicked();
         game.Seconds(1);
     }
+    static Json Order(const std::string& product, int number) {
+        const Json token = Json::Object{{"purchaseToken", fmt::format("t{}", number)}};
+        const Json receipt = Json::Object{{"Payload", Json(Json::Object{{"json", token.Write()}}).Write()}};
+        return Json::Object{
+            {"transactionId", fmt::format("o{}", number)}, {"productId", product}, {"receipt", receipt.Write()}};
+    }
     // The order, as the store brings it once it is paid.
     Json BuyAndPayLater() {
         Json order;
@@ -277,6 +283,16 @@ TEST_F(StoreTest, WhatWasLeftAtTheTillDoesNotComeInPlaceOfWhatIsPaid) {
     }
 }
 
+// The store may bring an order before it says which there are.
+TEST_F(StoreTest, AnOrderThatNobodyAwaitsIsForTheLatestPurchaseToo) {
+    game.Seconds(1);
+    const std::string product = InAppProductCorvaneInfo::FullIdentifier("c1");
+    for (const int coins : {100, 300})
+        system->store.records.Begin({"Test", product, {{"Inventory", "Coin", coins}}, std::to_string(coins)});
+    billing.Told.Raise("purchasePending", Order(product, 1));
+    EXPECT_EQ(Coins(), 300);
+}
+
 TEST_F(StoreTest, WhatWasPaidWhenTheLineBrokeComesOnceItIsBack) {
     auto& reachability = engine::Phone::Get().reachability;
     game.Seconds(1);
@@ -309,13 +325,8 @@ TEST_F(StoreTest, WhatEarlierVersionsHadToDeliverIsAllDelivered) {
     game.Seconds(1);
     system->store.records.Deliver({}, "bought on the web");
     int number = 0;
-    for (const Json& purchase : purchases) {
-        const Json token = Json::Object{{"purchaseToken", fmt::format("t{}", ++number)}};
-        const Json receipt = Json::Object{{"Payload", Json(Json::Object{{"json", token.Write()}}).Write()}};
-        billing.Told.Raise("purchasePending", Json::Object{{"transactionId", fmt::format("o{}", number)},
-                                                           {"productId", purchase["iapIdentifier"]},
-                                                           {"receipt", receipt.Write()}});
-    }
+    for (const Json& purchase : purchases)
+        billing.Told.Raise("purchasePending", Order(purchase["iapIdentifier"].Text(), ++number));
     EXPECT_EQ(Coins(), 2100);
 }
 
