@@ -146,6 +146,7 @@ protected:
 TEST_P(EndedElsewhereTest, HeGoesOnWhateverHePresses) {
     const Window& window = GetParam();
     Open(window);
+    game.Seconds(1);  // else what takes coins would count no press yet
     EndOnOtherPhone(window.event);
     if (auto* open = FindActive(window.name)) PressAll(*open);
     game.Seconds(3);
