@@ -1153,6 +1153,28 @@ TEST_F(MergeBoardEventTest, ADesignerAddsLessonsToTheView) {
     EXPECT_EQ(std::vector(played.end() - 2, played.end()), (std::vector<std::string>{"first", "second"}));
 }
 
+TEST_F(MergeBoardEventTest, ALessonOfADesignerMayHaveSeveralGoalsAndTheNextOneMayBeginWithTheLast) {
+    SetOrders(
+        {{.Person = "Odrin", .Goals = {{"Rose2"}}}, {.Person = "Mira", .Goals = {{"Tea7"}}, .CanBeLooped = true}});
+    auto& view = JoinAsOldHand();
+    engine::Template::Read(engine::ReadOutline(R"(object more
+    object serve +BoardLesson guid=serve2 lessonText="Look, and serve!" trigger=ObjectiveReady goals=[{"goal":"ObjectiveCompleted"}]
+    object after +BoardLesson guid=after lessonText="Well done!" preRequirementSequencesGuids=["serve2"] trigger=ObjectiveCompleted)",
+                                               "more.view"),
+                           "more.view")
+        ->Create(&view.GetObject());
+    const auto taught = [&] { return view.lesson->IsActive() ? view.lessonText->text : ""; };
+    Put(view, "Rose2");
+    game.Seconds(3);
+    EXPECT_EQ(taught(), "Look, and serve!");
+    game.Play("tap 0.5 0.01\nwait 2");
+    EXPECT_EQ(taught(), "Look, and serve!") << "he has only looked";
+    EXPECT_FALSE(view.resting[0]->IsEnabled());
+    view.Game()->CompleteObjective(*view.Game()->GetObjectives().Current()[0]);
+    game.Seconds(3);
+    EXPECT_EQ(taught(), "Well done!");
+}
+
 TEST_F(MergeBoardEventTest, EachLessonOfADesignerHasItsMoment) {
     SetOrders({{.Person = "Odrin", .Goals = {{"Rose2"}}},
                {.Person = "Juno", .Goals = {{"Tea8", 2}, {"Fruit8"}}},

@@ -161,21 +161,29 @@ Routine<> UntilHeActs(Handle<MergeGameView> view, Lesson lesson) {
     while (IsOpen(view) && !hasActed && lesson.due(*view)) co_await Frame{};  // who rested may have been paid for
 }
 
+Routine<> Point(Handle<MergeGameView> view, Lesson lesson, Pointed pointed) {
+    OnExit over{[view] {
+        if (!view || !view->Game()) return;
+        view->RestButtons(false);
+        view->Game()->RestrictTo(std::nullopt);
+        view->Game()->RestrictDragging(std::nullopt);
+        view->HideLesson();
+    }};
+    view->ShowLesson(lesson.text, pointed.from, pointed.to);
+    co_await (pointed.goal ? pointed.goal() : UntilHeActs(view, lesson));
+}
+
 // False: it isn't due, or he has had it.
 Routine<bool> Teach(Handle<MergeGameView> view, Lesson lesson) {
     if (Contains(Played(*view), lesson.id)) co_return false;
     if (!lesson.isKnown(*view->Game())) {
         const auto pointed = lesson.due(*view);
         if (!pointed) co_return false;
-        OnExit over{[view] {
-            if (!view || !view->Game()) return;
-            view->RestButtons(false);
-            view->Game()->RestrictTo(std::nullopt);
-            view->Game()->RestrictDragging(std::nullopt);
-            view->HideLesson();
-        }};
-        view->ShowLesson(lesson.text, pointed->from, pointed->to);
-        co_await (pointed->goal ? pointed->goal() : UntilHeActs(view, lesson));
+        co_await Point(view, lesson, *pointed);
+        for (auto& then : lesson.then) {
+            while (IsOpen(view) && !IsQuiet(*view)) co_await Frame{};
+            if (const auto next = IsOpen(view) ? then(*view) : std::nullopt) co_await Point(view, lesson, *next);
+        }
     }
     if (lesson.frees || !IsOpen(view)) co_return true;  // who has left in the middle is taught again the next time
     Played(*view).push_back(lesson.id);

@@ -18,6 +18,7 @@ struct Lesson {
     std::function<std::optional<Pointed>(mergeboard::MergeGameView&)> due;  // none: not now
     std::optional<mergeboard::PieceRole> frees{};                           // until one has gone it comes at each visit
     std::function<bool(const mergeboard::MergeGame&)> isKnown = [](auto&) { return false; };  // he was faster
+    std::vector<std::function<std::optional<Pointed>(mergeboard::MergeGameView&)>> then{};  // more to do, in this order
 };
 
 class IBoardLesson {

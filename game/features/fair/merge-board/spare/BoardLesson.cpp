@@ -17,8 +17,10 @@ void BoardLesson::Update() {
     MergeGame& game = *view->Game();
     Seen now{game.World().CurrentEnergy(), game.GetObjectives().CompletedCount(), game.SelectedPiece()};
     if (AreRequirementsMet(game)) {
-        selections += seen && now.selected != seen->selected;
+        selections += seen && now.selected && now.selected != seen->selected;
         hasCome = HasCome(game, now);
+    } else if (view->lesson->IsActive()) {
+        return;  // it may be waiting for just that one: what happens meanwhile counts
     }
     if (seen) now.energy = std::min(now.energy, seen->energy);  // since when it has grown
     seen = now;
@@ -95,45 +97,57 @@ static Routine<> UntilPressed(Handle<MergeGameView> view, Handle<ui::UIButton> b
     while (IsOpen(view) && !isPressed) co_await Frame{};
 }
 
-std::optional<Pointed> BoardLesson::PointAtGoal(MergeGameView& view) const {
-    MergeGame& game = *view.Game();
+std::optional<Pointed> BoardLesson::PointAt(MergeGameView& view, const Step& step) const {
     const Handle<MergeGameView> shown = &view;
-    if (goal == Goal::Merge) return PointAtMerge(view, goalPiece);
-    if (goal == Goal::ObjectiveCompleted) return PointAtOrder(view);
-    if (goal == Goal::SpawnerUsed) {
-        auto spawner = PointAtSpawner(view, goalPiece);
-        if (spawner && !forcedSpawnedPiece.empty())
-            spawner->goal = [shown, piece = forcedSpawnedPiece, goal = spawner->goal] {
+    if (step.goal == Goal::Merge) return PointAtMerge(view, step.goalPiece);
+    if (step.goal == Goal::ObjectiveCompleted) return PointAtOrder(view);
+    if (step.goal == Goal::SpawnerUsed) {
+        auto spawner = PointAtSpawner(view, step.goalPiece);
+        if (spawner && !step.forcedSpawnedPiece.empty())
+            spawner->goal = [shown, piece = step.forcedSpawnedPiece, use = spawner->goal] {
                 shown->Game()->ForceNextSpawn(piece);
-                return goal();
+                return use();
             };
         return spawner;
     }
-    if (goal == Goal::ButtonClicked) {
-        const Handle<ui::UIButton> button = GetObject().FindAbove<ui::UIButton>();
-        if (!button || !button->GetObject().IsActiveInHierarchy()) return std::nullopt;
-        return Pointed{PlaceOf(&GetObject()), {}, [=] { return UntilPressed(shown, button); }};
-    }
-    if (goalPiece.empty()) return Pointed{PlaceOf(&GetObject()), {}, [=] { return UntilTapped(shown); }};
-    const auto found = std::ranges::find_if(game.GetBoard().Pieces(), [&](auto& piece) {
-        return piece->Id() == goalPiece && !game.GetBoard().IsCovered(piece->At);
+    const bool isButton = step.goal == Goal::ButtonClicked;
+    const Board& board = view.Game()->GetBoard();
+    const auto found = std::ranges::find_if(board.Pieces(), [&](auto& piece) {
+        return piece->Id() == step.goalPiece && (isButton || !board.IsCovered(piece->At));
     });
-    if (found == game.GetBoard().Pieces().end()) return std::nullopt;
-    return Pointed{PlaceOf(view.board, (*found)->At), {}, [=, this, piece = *found] {
-                       if (goal == Goal::PieceSelected) return UntilSelected(shown, piece->Id());
-                       shown->Game()->Select(piece);
+    const PiecePtr piece = found == board.Pieces().end() ? nullptr : *found;
+    if (!piece && !step.goalPiece.empty()) return std::nullopt;
+    const auto choose = [=] {
+        if (piece) shown->Game()->Select(piece);
+    };
+    if (isButton) {
+        const Handle<ui::UIButton> button = GetObject().FindAbove<ui::UIButton>();
+        if (!button || (!piece && !button->GetObject().IsActiveInHierarchy())) return std::nullopt;
+        return Pointed{PlaceOf(&GetObject()), {}, [=] {
+                           choose();  // some buttons are about what he has chosen
+                           return UntilPressed(shown, button);
+                       }};
+    }
+    return Pointed{piece ? PlaceOf(view.board, piece->At) : PlaceOf(&GetObject()), {}, [=, goal = step.goal] {
+                       if (piece && goal == Goal::PieceSelected) return UntilSelected(shown, piece->Id());
+                       choose();
                        return UntilTapped(shown);
                    }};
 }
 
 Lesson BoardLesson::Make(std::function<void()> allowFreebies) {
-    return {guid, L::Get(lessonText), [self = Handle<BoardLesson>(this), allowFreebies](auto& view) {
-                auto pointed = self && self->hasCome ? self->PointAtGoal(view) : std::nullopt;
-                const bool isAboutStall = self && self->goal == Goal::ButtonClicked && view.shopButton &&
-                                          self->GetObject().IsBelow(*view.shopButton);
-                if (pointed && isAboutStall) allowFreebies();
-                return pointed;
-            }};
+    const auto pointAt = [&](Step step) {
+        return [=, self = Handle<BoardLesson>(this)](MergeGameView& view) {
+            auto pointed = self && self->hasCome ? self->PointAt(view, step) : std::nullopt;
+            const bool isAboutStall = self && step.goal == Goal::ButtonClicked && view.shopButton &&
+                                      self->GetObject().IsBelow(*view.shopButton);
+            if (pointed && isAboutStall) allowFreebies();
+            return pointed;
+        };
+    };
+    Lesson lesson{guid, L::Get(lessonText), pointAt({goal, goalPiece, forcedSpawnedPiece})};
+    for (auto& step : goals) lesson.then.push_back(pointAt(step));
+    return lesson;
 }
 
 }  // namespace features::merge_board

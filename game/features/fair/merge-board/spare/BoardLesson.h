@@ -35,6 +35,10 @@ public:
         AnyGoalsAllWithMultipleRequirements,       // of each that he wants
     };
     enum class Goal { TapToContinue, Merge, PieceSelected, SpawnerUsed, ObjectiveCompleted, ButtonClicked };
+    struct Step {
+        FIELD() Goal goal = Goal::TapToContinue;
+        FIELD() std::string goalPiece, forcedSpawnedPiece;
+    };
 
     FIELD() std::string guid;  // no other lesson has it; never changed, since saved boards know it
     FIELD() std::string lessonText;
@@ -49,6 +53,7 @@ public:
     FIELD() Goal goal = Goal::TapToContinue;
     FIELD() std::string goalPiece;           // that is merged, chosen or tapped; none: any that can be, or no piece
     FIELD() std::string forcedSpawnedPiece;  // comes out of it then
+    FIELD() std::vector<Step> goals;         // further ones with the same sentence, one after the other
 
     Lesson Make(std::function<void()> allowFreebies) override;
 
@@ -62,7 +67,7 @@ private:
     };
     bool AreRequirementsMet(mergeboard::MergeGame& game) const;
     bool HasCome(mergeboard::MergeGame& game, const Seen& now) const;
-    std::optional<Pointed> PointAtGoal(mergeboard::MergeGameView& view) const;
+    std::optional<Pointed> PointAt(mergeboard::MergeGameView& view, const Step& step) const;
 
     std::optional<Seen> seen;  // in the frame before; none: it opens
     int selections = 0;
