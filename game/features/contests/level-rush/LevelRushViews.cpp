@@ -122,9 +122,10 @@ Routine<> LevelRushProgressDisplay::Grow(Standing now) {
         tower->GetTracks().Add(1, cat.idle, true);
     }
     co_await Wait{untilItLands};
+    if (!self) co_return;
     audio::Sounds::Play("Land");
     const bool isReached = now.CountReached() > before.CountReached();
-    if (self && (isReached || MeterAt(now) != MeterAt(before)))
+    if (isReached || MeterAt(now) != MeterAt(before))
         meter->GetTracks().Set(0, MeterAt(now), false);  // it flares up as the bee arrives
     co_await FiberAnimation::Animate(flight, cursorAnimation,
                                      [self, from = before.Height(), to = now.Height()](float part) {

@@ -120,7 +120,7 @@ Routine<> OneLifeLeague::Choose() {
     if (isUrgent) {
         auto& pulse = view.timer->GetObject().Add<views::ScalePulsator>();
         pulse.scaleInfluence = {view.pulseScaleAmount, view.pulseScaleAmount, 0};
-        pulse.speed = view.pulseSpeed;
+        pulse.speed = view.pulseSpeed / (2 * std::numbers::pi_v<float>);
     }
     view.player->Show(needs.profiles.GetLocalProfile().Avatar);
     view.beanstalk->Show(0, 0);

@@ -35,7 +35,8 @@ public:
     FIELD() Handle<Object> save;
     FIELD() Handle<views::AnimatedButton> goOn;
     FIELD() engine::Curve scaleButtonCurve = engine::Curve({{0, 0, 0, 3}, {0.7f, 1.05f, 0, 0}, {1, 1, 0, 0}});
-    FIELD() float pulseScaleAmount = 0.12f, pulseSpeed = 1;  // of the timer while little is left; so often in a second
+    // Of the timer while little is left; in radians a second, and so once.
+    FIELD() float pulseScaleAmount = 0.12f, pulseSpeed = 2 * std::numbers::pi_v<float>;
     void HideSave() const;
     Routine<> PopInButtons() const;
     BUTTON(ContinueClick) Event<> ContinueClicked;
