@@ -90,6 +90,8 @@ TEST_F(SoundsTest, WhatTheDataNamesIsThere) {
         EXPECT_TRUE(name.empty() || Sounds::Find(name)) << "There is no sound " << name;
     };
     for (auto& piece : engine::Resources::Load<BoardSoundSetup>("Audio/Board")->pieces) {
+        EXPECT_TRUE(engine::Resources::ReadFile("Pieces/" + piece.piece, ".json"))
+            << "There is no piece " << piece.piece;
         for (auto* name : {&piece.gone, &piece.attacks, &piece.hit, &piece.heals, &piece.spawns, &piece.gathers,
                            &piece.opens, &piece.shakes, &piece.appears, &piece.tapped})
             expect(*name);
