@@ -1,5 +1,6 @@
 #include "game/features/fair/album/PhotoAlbum.h"
 
+#include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
@@ -57,9 +58,10 @@ TEST_F(PhotoAlbumTest, FilmBringsPhotosByItselfAndGiftsToWhoTakesThem) {
     EXPECT_TRUE(album.AreAllPhotosWon());
 }
 
-TEST_F(PhotoAlbumTest, TheStepsOfEachFairGiveAllPhotosOfItsAlbum) {
+TEST_F(PhotoAlbumTest, EachFairGivesAllPhotosOfItsAlbum) {
     const persistence::Saved<PhotoAlbumPersistableState> state(game.Get<persistence::UserSettings>());
     const Json schedule = Json::Parse(*engine::Resources::ReadFile("Schedule/schedule", ".json"));
+    const auto pictures = engine::Bundle::Open(engine::Bundle::Packaged("PhotoAlbumAssets.assetbundle"));
     int albums = 0;
     for (auto& [name, fair] : schedule.Entries()) {
         const Json& written = fair["meta"]["album"];
@@ -69,11 +71,17 @@ TEST_F(PhotoAlbumTest, TheStepsOfEachFairGiveAllPhotosOfItsAlbum) {
         state->Photos.clear();
         data = {};
         film = plan->StageConfigs.back().Currency;
+        EXPECT_TRUE(std::ranges::is_sorted(plan->StageConfigs, {}, &PhotoAlbumStageConfig::Currency))
+            << name << ".json: a step of its album wants less film than the one before";
         album.CollectPhotos();
-        for (auto& group : album.Definition()->Groups)
-            for (auto& photo : group.Photos)
+        for (auto& group : album.Definition()->Groups) {
+            EXPECT_TRUE(pictures->Contains("Photos/" + group.Id)) << "There is no picture for " << group.Id;
+            for (auto& photo : group.Photos) {
+                EXPECT_TRUE(pictures->Contains("Photos/" + photo.Id)) << "There is no picture for " << photo.Id;
                 EXPECT_TRUE(album.Has({plan->PhotoAlbumId, group.Id, photo.Id}))
                     << "Nobody can complete the album: no step in " << name << ".json gives " << photo.Id;
+            }
+        }
     }
     EXPECT_GT(albums, 0);
 }
