@@ -25,7 +25,9 @@ public:
     }
     template <class T> T Module(const char* name) const { return JsonSerializer::FromJson<T>(configuration[name]); }
 
-    void Add(Sold one, const std::string& product) { Add(std::move(one), offers::OfferPrice{.product = product}); }
+    void Add(Sold one, const std::string& product) {
+        if (!product.empty()) Add(std::move(one), offers::OfferPrice{.product = product});
+    }
     void Add(Sold one) {
         one.worth = values.Of(one.goods);
         sold.push_back(std::move(one));
@@ -40,13 +42,19 @@ public:
         one.inCoins = price.type == Coins;
         one.price = AmountOf(price);
         if (before.type == price.type) one.before = AmountOf(before);
-        if (one.price > 0) Add(std::move(one));
+        if (one.price <= 0)
+            throw std::invalid_argument(
+                fmt::format("{} {} needs a price: a product of the store, or coins in digits", one.where, one.what));
+        Add(std::move(one));
     }
     std::vector<Sold> sold;
 
 private:
     double AmountOf(const offers::OfferPrice& price) const {  // 0: it says none
-        if (price.type != offers::SpecialOfferTypeEnum::IAP) return std::atof(price.coinsOrStars.c_str());
+        if (price.type != offers::SpecialOfferTypeEnum::IAP) {
+            const auto coins = std::dynamic_pointer_cast<CoinPurchase>(price.ToPurchase());
+            return coins ? coins->CoinPrice : 0;
+        }
         if (price.product.empty()) return 0;
         const auto found = prices.find(price.product);
         if (found == prices.end()) throw std::invalid_argument(fmt::format("There is no product '{}'", price.product));
@@ -58,20 +66,28 @@ private:
     std::map<std::string, double> prices;
 };
 
+// As its label shows it.
+int Percent(const std::string& offer, const std::string& text) {
+    if (text.find_first_not_of("0123456789") != text.npos)
+        throw std::invalid_argument(
+            fmt::format("{}: a discount has only digits, such as 50, but not '{}'", offer, text));
+    return std::atoi(text.c_str());
+}
+
 void AddScheduled(PriceList& list, const std::string& name, const service::ScheduledFeature& feature) {
     if (feature.Type == "special-offer") {
         const auto offer = JsonSerializer::FromJson<offers::SpecialOfferMetaData>(feature.Meta);
         list.Add({.where = "Special offer",
                   .what = name,
                   .goods = offer.Rewards.Reward,
-                  .discount = std::atoi(offer.Discount.PriceReduction.c_str())},
+                  .discount = Percent(name, offer.Discount.PriceReduction)},
                  offer.PriceNow(), offer.PriceBefore());
     } else if (feature.Type == "consecutive-offer") {
         for (auto& offer : JsonSerializer::FromJson<offers::ConsecutiveOfferMetaData>(feature.Meta).Offers)
             list.Add({.where = "Chain of offers",
                       .what = fmt::format("{}, {}", name, offer.AnalyticsId),
                       .goods = offer.Reward,
-                      .discount = std::atoi(offer.PriceReduction.c_str())},
+                      .discount = Percent(name, offer.PriceReduction)},
                      offer.Price());
     } else if (feature.Type == "endless-offer") {
         const auto path = JsonSerializer::FromJson<offers::EndlessOfferMetaData>(feature.Meta);
