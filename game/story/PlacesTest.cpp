@@ -48,11 +48,12 @@ TEST(PlacesTest, APlaceOpensWithItsTaskAndIsOpenInLaterChapters) {
     }
 }
 
-// A door whose task isn't there is open from the first day on, and a place opens a day late.
-TEST(PlacesTest, EachTaskThatDataNamesIsThere) {
+// A door whose task isn't there is open from the first day on, and one to no map leads into the dark.
+TEST(PlacesTest, EachTaskAndEachMapThatDataNamesIsThere) {
     features::TestGame game;
     const auto tasks = game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>();
-    const std::regex task(R"(\w+/[0-9]+/\w+)");
+    const auto maps = game.Get<content::IVistelAssetLoader>().LoadAsset<map::MapsSetup>();
+    const std::regex named(R"((\w+/[0-9]+/\w+)|\bmapI[dD]"?[=:] ?"?(\w+))");
     int found = 0;
     for (auto* kind : {"*.json", "*.view"})
         for (auto& file : engine::Files::List("assets", kind, true)) {
@@ -60,9 +61,13 @@ TEST(PlacesTest, EachTaskThatDataNamesIsThere) {
             int number = 0;
             for (std::string line; std::getline(text, line);) {
                 ++number;
-                for (std::sregex_iterator one(line.begin(), line.end(), task), end; one != end; ++one, ++found)
-                    EXPECT_TRUE(tasks->DoesTaskExist(one->str()))
-                        << "assets/" << file << ":" << number << ": there is no task '" << one->str() << "'";
+                for (std::sregex_iterator one(line.begin(), line.end(), named), end; one != end; ++one, ++found) {
+                    const bool isMap = (*one)[2].matched;
+                    const std::string name = (*one)[isMap ? 2 : 1];
+                    EXPECT_TRUE(isMap ? maps->MapIDExists(name) : tasks->DoesTaskExist(name))
+                        << "assets/" << file << ":" << number << ": there is no " << (isMap ? "map" : "task") << " '"
+                        << name << "'";
+                }
             }
         }
     EXPECT_GT(found, 0);
