@@ -69,7 +69,11 @@ struct Baker {
         for (auto& path : bundle->Scenes())
             if (auto scene = bundle->Load<Template>(path))
                 if (auto* area = scene->Root().FindBelow<MapArea>(engine::Inactive::Include)) {
-                    AddArea(database, path.substr(path.rfind('/') + 1), bundleId, *area);
+                    const std::string name = path.substr(path.rfind('/') + 1);
+                    if (area->GetObject().name != name)  // by which its rules know it
+                        foundation::Log::Error("Map", "{}/{}.view:1: call the place '{}', as its file", bundleId, path,
+                                               name);
+                    AddArea(database, name, bundleId, *area);
                     CheckPictures(*area, [&](auto& name) { return PlaceOf(*bundle, bundleId, path + ".view", name); });
                     CheckLooks(*area, *bundle, mapId, bundleId, path);
                     stages[mapId].AddArea(bundle, area->GetObject());
@@ -104,8 +108,18 @@ struct Baker {
                     "Map", "{}: '{}' of '{}' needs an id of its own{}", placeOf(look->GetObject()), look->Name(),
                     IdOf(*prop), look->id < 0 ? "" : fmt::format(": {} is that of '{}'", look->id, first->Name()));
             }
+            for (auto& look : prop->Variations())
+                for (auto& name : look->objects)
+                    if (!prop->GetObject().FindAnywhereBelow(name))
+                        foundation::Log::Error("Map", "{}: nothing in '{}' is called '{}'", placeOf(look->GetObject()),
+                                               IdOf(*prop), name);
             CheckName(*prop, mapId, place);
         }
+        for (auto* around : area.GetObject().FindAllBelow<PropSurroundings>(engine::Inactive::Include))
+            for (const int look : around->looks)
+                if (around->sourceMapProp && !around->sourceMapProp->ContainsVariationId(look))
+                    foundation::Log::Error("Map", "{}: '{}' has no look {}", placeOf(around->GetObject()),
+                                           IdOf(*around->sourceMapProp), look);
     }
 
     // What the player chooses for one of two things would change the other. A thing may stand in several places, but with other

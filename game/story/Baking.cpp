@@ -130,12 +130,27 @@ void AddWhatIsNamed(const MapTask& task, const Baker& baker, Needs& needs) {
         }
 }
 
+// Whoever can't walk lets a task wait for ever, and what he can't play is nothing at all.
+void CheckResident(const map::MapObjectID& one, const std::string& place, const Baker& baker) {
+    if (const auto* legs = one.GetObject().Get<map::MapMoveable>(); legs && legs->movementSpeed <= 0)
+        Log::Error("Story", "{}: '{}' never gets anywhere with movementSpeed={}", place, one.Id(), legs->movementSpeed);
+    const auto* resident = one.GetObject().Get<map::MapResident>();
+    const auto clips = baker.clips.find(one.Id());
+    if (!resident || clips == baker.clips.end()) return;
+    auto played = resident->pastimes;
+    played.push_back(resident->greeting);
+    for (auto& name : played)
+        if (!name.empty() && !clips->second.contains(name))
+            Log::Error("Story", "{}: '{}' can't play '{}', but: {}", place, one.Id(), name,
+                       fmt::join(std::views::keys(clips->second), " "));
+}
+
 // The map may be there without any day.
 void AddResidents(const std::string& mapId, const Template& made, Bundle& manifest, Baker& baker) {
     for (auto* one : made.Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include)) {
+        const std::string place = map::PlaceOf(manifest, manifestId, made.name + ".view", one->Id());
         if (!baker.residents.emplace(mapId, one->Id()).second)
-            Log::Error("Story", "{}: two are called '{}': give one another name",
-                       map::PlaceOf(manifest, manifestId, made.name + ".view", one->Id()), one->Id());
+            Log::Error("Story", "{}: two are called '{}': give one another name", place, one->Id());
         if (const auto* resident = one->GetObject().Get<map::MapResident>(); resident && !resident->comesWith.empty())
             baker.arrivals[{mapId, one->Id()}] = {resident->comesWith, made.name + ".view"};
         const auto* model = one->GetObject().Get<map::Map3DModel>();
@@ -147,8 +162,8 @@ void AddResidents(const std::string& mapId, const Template& made, Bundle& manife
             Log::Error("Story",
                        "{}: there is no figure '{}'; who is new on the map has a bundle with his figure, and names it: "
                        "TemplateCharacter={}",
-                       map::PlaceOf(manifest, manifestId, made.name + ".view", one->Id()), model->CharacterId(),
-                       one->Id());
+                       place, model->CharacterId(), one->Id());
+        CheckResident(*one, place, baker);
     }
 }
 
@@ -192,6 +207,22 @@ void CheckChoices(const Json& tasks, const std::map<std::string, Json::Array>& c
     }
 }
 
+// By a wrong rule a place is open too early, or from the first day on.
+void CheckRule(const AreaUnlockInfo& rule, const std::string& line, const Baker& baker) {
+    const auto tell = [&](const std::string& what) { Log::Error("Story", "{}: {}", line, what); };
+    std::vector<std::string> places;
+    for (auto& [_, file] : baker.maps.files)
+        for (auto& area : file["areaScenes"].Items()) places.push_back(area["areaName"].Text());
+    if (std::ranges::none_of(places, [&](auto& name) { return name.contains(rule.areaId); }))
+        tell(fmt::format("there is no place '{}', but: {}", rule.areaId, fmt::join(places, " ")));
+    if (!rule.unlocksAtTask.empty() && rule.condition != AreaUnlockCondition::Task)
+        tell(fmt::format("'{}' waits for no task: it needs \"condition\": \"Task\"", rule.areaId));
+    for (auto* task : {&rule.unlocksAtTask, &rule.unlocksPetsAtTask})
+        if (const auto found = baker.effects.find(*task); found != baker.effects.end())
+            if (const int64_t day = found->second["chapter"].Int(); day != rule.unlocksAtChapter)
+                tell(fmt::format("'{}' needs \"unlocksAtChapter\": {}, the day of {}", rule.areaId, day, *task));
+}
+
 // Places and people that come with a task, whose id is in its file's name.
 void CheckArrivals(Bundle& manifest, const Baker& baker) {
     const auto check = [&](const std::string& file, const std::string& who, const std::string& task) {
@@ -200,9 +231,11 @@ void CheckArrivals(Bundle& manifest, const Baker& baker) {
                        map::PlaceOf(manifest, manifestId, file, task), who, task);
     };
     if (const auto places = manifest.Load<AreaUnlockDatabase>("AreaUnlockDatabase"))
-        for (auto& place : places->unlockInfos)
+        for (auto& place : places->unlockInfos) {
             for (auto* task : {&place.unlocksAtTask, &place.unlocksPetsAtTask})
                 check("AreaUnlockDatabase.json", place.areaId, *task);
+            CheckRule(place, map::PlaceOf(manifest, manifestId, "AreaUnlockDatabase.json", place.areaId), baker);
+        }
     for (auto& [who, arrival] : baker.arrivals) check(arrival.view, who.second, arrival.task);
 }
 

@@ -278,6 +278,11 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     EXPECT_THAT(said, HasSubstr("AreaUnlockDatabase.json:2: 'Pond' comes with 'Main/1/Gat', which is no task"));
     EXPECT_THAT(said, HasSubstr("People.view:2: 'Ann' comes with 'Main/1/Gaet', which is no task"));
     EXPECT_THAT(said, Not(HasSubstr("'Yard' comes")));
+    EXPECT_THAT(said,
+                HasSubstr("AreaUnlockDatabase.json:1: 'Yard' waits for no task: it needs \"condition\": \"Task\""));
+    EXPECT_THAT(said,
+                HasSubstr("AreaUnlockDatabase.json:1: 'Yard' needs \"unlocksAtChapter\": 1, the day of Main/1/Gate"));
+    EXPECT_THAT(said, HasSubstr("AreaUnlockDatabase.json:2: there is no place 'Pond', but: Yard"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:1: there is no picture 'Story/Tasks/Gate'"));
 }
 
@@ -300,8 +305,10 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
            "object People\n    object Ann +MapObjectID\n"
            "    object Bea +MapObjectID +Map3DModel TemplateCharacter=Bea\n"
            "    object Ida +MapObjectID +Map3DModel\n"
-           "    object Eve +MapObjectID +Map3DModel TemplateCharacter=Bea +MapResident comesWith=Main/1/Party\n");
-    Author("bundles/Bea/Bea.view", "object Bea\n");
+           "    object Eve +MapObjectID +Map3DModel TemplateCharacter=Bea +MapResident comesWith=Main/1/Party\n"
+           "    object Dan +MapObjectID +MapMoveable movementSpeed=0 +Map3DModel TemplateCharacter=Bea +MapResident "
+           "greeting=Wave pastimes=[Dig]\n");
+    Author("bundles/Bea/Bea.view", "object Bea +ClipPlayer clips=[{\"name\":\"Wave\"}]\n");
     Author("bundles/Story_Main_01/Figures/Ida.view", "object Ida\n");
     Author("bundles/Main_Yard/Scenes/Yard.view",
            "object Yard +MapArea\n"
@@ -312,7 +319,12 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
            "    object Ruin +MapObjectID +MapProp\n"
            "        object Old +MapPropVariation id=0\n"
            "        object New +MapPropVariation id=0\n"
-           "    object Mill +MapObjectID +ClipPlayer clips=[{\"clip\":\"Turn\"}] +MapAnimationPlayer\n");
+           "    object Mill +MapObjectID +ClipPlayer clips=[{\"clip\":\"Turn\"}] +MapAnimationPlayer\n"
+           "    object Shed +MapObjectID +MapProp\n"
+           "        object Old +MapPropVariation id=0 objects=[Moss,Ivy]\n"
+           "        object Moss\n"
+           "    object Weeds +PropSurroundings sourceMapProp=/Shed looks=[0,1]\n");
+    Author("bundles/Main_Path/Scenes/Path.view", "object Paht +MapArea\n");
     Author("bundles/Main_Yard/Turn.json", R"({"class": "Clip", "length": 1, "wrap": "Loop"})");
     Author("bundles/Main_Ground/Ground.json", R"({"class": "MapTileDatabase", "across": 1, "down": 1,
                                                   "lowerLeft": [-500, -500], "size": [1000, 1000]})");
@@ -411,6 +423,12 @@ TEST_F(CheckerTest, ASlipInATaskIsNamedWithItsLine) {
                           "a bundle with his figure, and names it: TemplateCharacter=Ida"));
     EXPECT_THAT(said, HasSubstr("Yard.view:8: 'New' of 'Ruin' needs an id of its own: 0 is that of 'Old'"));
     EXPECT_THAT(said, HasSubstr("Top.view:4: 'Balloon' has no look with id=0, which is shown until one is chosen"));
+    EXPECT_THAT(said, HasSubstr("Yard.view:11: nothing in 'Shed' is called 'Ivy'"));
+    EXPECT_THAT(said, Not(HasSubstr("'Moss'")));
+    EXPECT_THAT(said, HasSubstr("Yard.view:13: 'Shed' has no look 1"));
+    EXPECT_THAT(said, HasSubstr("Path.view:1: call the place 'Path', as its file"));
+    EXPECT_THAT(said, HasSubstr("People.view:6: 'Dan' never gets anywhere with movementSpeed=0"));
+    EXPECT_THAT(said, HasSubstr("People.view:6: 'Dan' can't play 'Dig', but: Wave"));
     EXPECT_THAT(said, HasSubstr("2-Party.task:1: it costs 22 stars, a won level for each: 10 at most"));
     EXPECT_THAT(said, HasSubstr("2-Party.task:1: its picture has 600 x 600 pixels: 512 at most"));
     EXPECT_THAT(said, Not(HasSubstr("2-Party.task:2:")));
