@@ -120,6 +120,7 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, HasSubstr("Rating.json:1: ScheduledFeature has no 'strat'"));
     EXPECT_THAT(said, HasSubstr("Rating.json:2: ChapterRatingMetaData has no 'chapterr'"));
     EXPECT_THAT(said, HasSubstr("Rating.json:3: there is no picture for '/pictures/Feest.png'"));
+    EXPECT_THAT(said, HasSubstr("Shed.json:2: how many? Coin needs an \"Amount\""));
     EXPECT_THAT(said, HasSubstr("Shed.json:3: Type: there is no 'Coins'"));
     EXPECT_THAT(said, Not(HasSubstr("'Coin'")));
     EXPECT_THAT(said, HasSubstr("Localization/Shop.json:1: there is no language 'DEE'"));

@@ -7,6 +7,7 @@
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
+#include "game/economy/Items.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Mistakes.h"
 #include "game/map/Baking.h"
@@ -73,6 +74,16 @@ void FindMissingProducts(const Json& json, const MistakeFound& tell) {
                               [](auto& one) { return one["Identifier"].Text(); }))
             tell(fmt::format("{}: nothing in the store is called '{}'", key, value.Text()), value);
     }
+}
+
+// Whose amount was forgotten.
+void FindEmptyGifts(const Json& json, const MistakeFound& tell) {
+    static const auto items = economy::InventoryItemIds();
+    for (auto& item : json.Items()) FindEmptyGifts(item, tell);
+    for (auto& [_, value] : json.Entries()) FindEmptyGifts(value, tell);
+    const std::string& item = json["Type"].Text();
+    if (!item.empty() && json["Amount"].Int() < 1 && engine::Contains(items, item))
+        tell(fmt::format("how many? {} needs an \"Amount\"", item), json);
 }
 
 bool IsTranslated(const std::string& text) {
@@ -163,16 +174,20 @@ std::optional<Json> MetaAt(int64_t now, const std::string& name, const Json& ent
 // While a day of a story that doesn't exist is open, nobody gets on in the one that does.
 void CheckOpenedDays(const Json& days, const MistakeFound& tell) {
     static const auto stories = [] {
-        std::set<std::string> found;
-        for (auto& file : Files::List(Files::AssetFolder() + "/bundles", "Story_*_01.assetbundle"))
-            found.insert(file.substr(strlen("Story_"), file.rfind('_') - strlen("Story_")));
+        std::map<std::string, int> found;  // with how many days each has
+        for (auto& file : Files::List(Files::AssetFolder() + "/bundles", "Story_*.assetbundle"))
+            ++found[file.substr(strlen("Story_"), file.rfind('_') - strlen("Story_"))];
         return found;
     }();
     for (auto& day : days.Items()) {
         const Json &story = day["StoryId"], &number = day["MaxAvailableChapter"];
-        if (!stories.empty() && !stories.contains(story.Text()))
-            tell(fmt::format("there is no story '{}', but: {}", story.Text(), fmt::join(stories, ", ")), story);
-        if (number.Int(1) < 1) tell(fmt::format("no day has the number {}", number.Int()), number);
+        const auto found = stories.find(story.Text());
+        if (!stories.empty() && found == stories.end())
+            tell(fmt::format("there is no story '{}', but: {}", story.Text(),
+                             fmt::join(std::views::keys(stories), ", ")),
+                 story);
+        if (number.Int(1) < 1 || (found != stories.end() && number.Int() > found->second))
+            tell(fmt::format("no day has the number {}", number.Int()), number);
     }
 }
 
@@ -187,6 +202,7 @@ bool CheckEvent(const std::string& name, const Json& entry, const MistakeFound& 
     FindMistakes(TypeOf<service::ScheduledFeature>, entry, tell);
     FindMissingPictures(entry, tell);
     FindMissingProducts(entry, tell);
+    FindEmptyGifts(entry, tell);
     CheckOpenedDays(entry["meta"]["MaxChapterForStories"], tell);
     bool canCome = true;
     Json meta = entry["meta"];
@@ -286,6 +302,7 @@ void CheckConfiguration() {
         };
         if (const auto module = modules.find(name); module != modules.end()) {
             FindMistakes(*module->second, settings, tell);
+            FindEmptyGifts(settings, tell);
         } else if (name != "Version") {
             tell(fmt::format("nobody reads a module '{}'", name), settings);
         }
