@@ -105,10 +105,17 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     for (auto* name : {"101", "102"}) Author(fmt::format("resources/Levels/{}.json", name), R"({"board": ["."]})");
     for (auto* lesson : {"2", "002", "003", "Rival/007"})
         Author(fmt::format("resources/Tutorials/{}.json", lesson), "{}");
+    Author("resources/Tutorials/001.json",
+           "{\"steps\": [{\"message\": \"\"},\n {\"boosterId\": \"Raek\"},\n"
+           "{\"message\": \"\", \"dismissType\": \"TapToContinue\", \"activeCells\": [{\"x\": 0, \"y\": 0}]}]}");
     const std::string said = Pack();
     EXPECT_THAT(said, HasSubstr("Levels/102.json:1: it plays like Levels/101.json: one of them is a copy"));
     EXPECT_THAT(said, HasSubstr("Tutorials/2.json:1: no level has this number in three digits, but: 001 to 002"));
     EXPECT_THAT(said, HasSubstr("Tutorials/003.json:1: no level has this number"));
+    EXPECT_THAT(said, HasSubstr("Tutorials/001.json:2: this step needs a message"));
+    EXPECT_THAT(said, HasSubstr("Tutorials/001.json:2: there is no booster 'Raek'"));
+    EXPECT_THAT(said, HasSubstr("Tutorials/001.json:3: it lights little but fruit in Levels/101.json"));
+    EXPECT_THAT(said, Not(HasSubstr("Tutorials/001.json:1:")));
     EXPECT_THAT(said, Not(AnyOf(HasSubstr("Tutorials/002"), HasSubstr("Tutorials/Rival"))));
     EXPECT_THAT(said, Not(HasSubstr("TutorialsDatabase.json:2:")));
     EXPECT_THAT(said, HasSubstr("TutorialsDatabase.json:3: there is no view 'Shpo'"));

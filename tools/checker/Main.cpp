@@ -9,10 +9,12 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Template.h"
 #include "engine/skeleton/Skeleton.h"
+#include "game/economy/Items.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/Mistakes.h"
 #include "game/foundation/Translations.h"
@@ -103,13 +105,44 @@ void CheckPictures(const match3::EntityTemplateDatabase& pieces) {
     }
 }
 
-// A level finds its lesson by its number; one by any other name never comes.
-void CheckLessonNames(int levels) {
-    std::set<std::string> numbers;
-    for (int number = 1; number <= levels; ++number) numbers.insert(fmt::format("Tutorials/{:03}", number));
-    for (auto& path : Resources::List("Tutorials"))
-        if (std::ranges::count(path, '/') == 1 && Resources::ReadFile(path, ".json") && !numbers.contains(path))
-            LogError("{}.json:1: no level has this number in three digits, but: 001 to {:03}", path, levels);
+// Most of what a lesson lights is new. Fruit needs no words, except where signs above it say what else will fall.
+bool IsOfAnotherLevel(const Json& step, const Json& level) {
+    const auto& rows = level["board"].Items();
+    const auto isFruitOrNothing = [&](const Json& cell) {
+        const auto x = static_cast<size_t>(cell["x"].Int()), y = static_cast<size_t>(cell["y"].Int());
+        const std::string row = y < rows.size() ? rows[rows.size() - 1 - y].Text() : "";  // counted from below
+        return x >= row.size() || row[x] == '.' || row[x] == ' ';
+    };
+    const auto& lit = step["activeCells"].Items();
+    return step["dismissType"].Text() == "TapToContinue" && !level.Has("spawn") &&
+           2 * std::ranges::count_if(lit, isFruitOrNothing) > std::ssize(lit);
+}
+
+// A level finds its lesson by its number.
+void CheckLevelLessons(const std::vector<std::string>& levels) {
+    std::map<std::string, std::string> levelOf;
+    for (auto& level : levels) levelOf[fmt::format("Tutorials/{:03}", levelOf.size() + 1)] = level;
+    const auto items = economy::InventoryItemIds();
+    for (auto& path : Resources::List("Tutorials")) {
+        const auto text = Resources::ReadFile(path, ".json");
+        if (!text || std::ranges::count(path, '/') > 1) continue;  // those of other levels lie in folders
+        const auto tell = [&](const Json& at, const std::string& what) {
+            LogError("{}.json:{}: {}", path, at.Line(), what);
+        };
+        const Json lesson = Json::Parse(*text, path);
+        const std::string& level = levelOf[path];
+        if (level.empty())
+            tell(lesson, fmt::format("no level has this number in three digits, but: 001 to {:03}", levels.size()));
+        for (auto& step : lesson["steps"].Items()) {
+            const std::string& booster = step["boosterId"].Text();
+            if (!step.Has("message")) tell(step, "this step needs a message");
+            if (!booster.empty() && !Contains(items, booster))
+                tell(step, fmt::format("there is no booster '{}'", booster));
+            if (IsOfAnotherLevel(step, Json::Parse(Resources::ReadFile(level, ".json").value_or("{}"))))
+                tell(step,
+                     fmt::format("it lights little but fruit in {}.json: lessons move on with their levels", level));
+        }
+    }
 }
 
 // Levels name pieces, and pieces name others.
@@ -134,7 +167,7 @@ void CheckLevels() {
             const auto [first, isNew] = known.emplace(level->contentHash, path);
             if (!isNew) tell(fmt::format("it plays like {}.json: one of them is a copy", first->second));
         }
-        CheckLessonNames(static_cast<int>(Resources::List("Levels").size()));
+        CheckLevelLessons(Resources::List("Levels"));
     } catch (const JsonError& error) {
         LogError("{}", error.what());
     }
