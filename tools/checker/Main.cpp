@@ -139,8 +139,8 @@ void CheckLevelLessons(const std::vector<std::string>& levels) {
             if (!booster.empty() && !Contains(items, booster))
                 tell(step, fmt::format("there is no booster '{}'", booster));
             if (IsOfAnotherLevel(step, Json::Parse(Resources::ReadFile(level, ".json").value_or("{}"))))
-                tell(step,
-                     fmt::format("it lights little but fruit in {}.json: lessons move on with their levels", level));
+                LogWarning("{}.json:{}: it lights little but fruit in {}.json: lessons move on with their levels", path,
+                           step.Line(), level);
         }
     }
 }
