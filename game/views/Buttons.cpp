@@ -111,7 +111,7 @@ void AnimatedButton::SetTitle(std::string text) {
 }
 void AnimatedButton::SetPrice(int coins) {
     Button().mustBeRead = coins > 0;
-    if (std::exchange(price, coins) != coins) Button().ReadAnew();
+    if (std::exchange(price, coins) < coins) Button().ReadAnew();  // others fall by the clock, while he reaches for it
     ReflectState();
 }
 void AnimatedButton::SetIcon(std::string sprite) {

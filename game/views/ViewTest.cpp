@@ -372,8 +372,8 @@ TEST_F(ViewTest, WhatMustBeReadCountsNoTapThatWasMeantForSomethingElse) {
     priced.SetPrice(60);
     EXPECT_FALSE(isTakenAfter(0.2f)) << "it costs something else now";
     EXPECT_TRUE(isTakenAfter(0.7f));
-    priced.SetPrice(60);
-    EXPECT_TRUE(isTakenAfter(0.05f));
+    priced.SetPrice(59);
+    EXPECT_TRUE(isTakenAfter(0.05f)) << "it gets cheaper by itself";
     priced.SetPrice(0);
     EXPECT_TRUE(isTakenAfter(0.05f)) << "it is free";
 }
