@@ -125,18 +125,16 @@ std::optional<SerializablePurchase> PurchaseRecords::Find(const std::string& pro
     return best ? std::optional(*best) : std::nullopt;
 }
 
-void PurchaseRecords::Deliver(const SerializablePurchase& purchase, const std::string& order) {
+void PurchaseRecords::Deliver(const SerializablePurchase& found, const std::string& order) {
     auto& ids = delivered.Change().Ids;
     ids.push_back(order);
     if (ids.size() > mostDelivered) ids.erase(ids.begin());
     ordering.Change().ByOrder.erase(order);
     for (auto* list : {&pending, &failed}) {
         auto& all = list->Change().IapPurchases;
-        const auto found = std::ranges::find_if(all, [&](auto& one) {  // earlier versions wrote down no session
-            return one.SessionId == purchase.SessionId && one.IapIdentifier == purchase.IapIdentifier;
-        });
-        if (found == all.end()) continue;
-        all.erase(found);
+        const auto owed = std::ranges::find(all, found);  // earlier versions wrote down no session
+        if (owed == all.end()) continue;
+        all.erase(owed);
         return;
     }
 }

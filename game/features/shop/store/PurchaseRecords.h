@@ -29,6 +29,7 @@ struct SerializablePurchase {
     KEY("later") int64_t PaidLaterSince = 0;  // seconds since 1970; 0: the player waits for it
     KEY("ordered") bool IsOrdered = false;    // the store keeps an order for it until it is delivered or refused
     KEY("refused") bool IsRefused = false;
+    friend bool operator==(const SerializablePurchase&, const SerializablePurchase&) = default;
 };
 struct SerializablePurchases {
     KEY("pendingIapPurchases") std::vector<SerializablePurchase> IapPurchases;
@@ -66,7 +67,7 @@ public:
     // of the product, so that nobody pays for nothing.
     std::optional<SerializablePurchase> Find(const std::string& product, const std::string& order,
                                              const std::string& session) const;
-    void Deliver(const SerializablePurchase& purchase, const std::string& order);
+    void Deliver(const SerializablePurchase& found, const std::string& order);
     bool WasDelivered(const std::string& order) const;
 
     // Calls back in a later frame, once all that was changed so far is on the disk; never if the game ends before.

@@ -309,16 +309,15 @@ TEST_F(StoreTest, WhatWasPaidWhenTheLineBrokeComesOnceItIsBack) {
     EXPECT_EQ(Coins(), 100);
 }
 
-// They did not write down in which session it was paid.
+// They did not write down in which session it was paid. One product may have brought other goods in an offer.
 TEST_F(StoreTest, WhatEarlierVersionsHadToDeliverIsAllDelivered) {
     Json::Array purchases;
-    for (const int number : {1, 2, 2})
+    for (const auto& [number, coins] : {std::pair(1, 100), {2, 500}, {2, 1500}})
         purchases.push_back(Json::Object{
             {"tag", "Shop"},
             {"iapIdentifier", InAppProductCorvaneInfo::FullIdentifier(fmt::format("c{}", number))},
             {"gameItems",
-             Json::Array{Json::Object{
-                 {"itemType", "Inventory"}, {"itemId", "Coin"}, {"amount", Pack(number)->Amount("Coin")}}}}});
+             Json::Array{Json::Object{{"itemType", "Inventory"}, {"itemId", "Coin"}, {"amount", coins}}}}});
     game.Kill({{"CorvaneModules.PurchasingPendingIAPPurchases",
                 Json(Json::Object{{"pendingIapPurchases", purchases}}).Write()}});
     Begin();
