@@ -659,6 +659,23 @@ TEST_F(CollectionLeagueTest, WhoPressesTwiceIsToldOnceHowItGoes) {
     EXPECT_FALSE(game.View<LeagueInfoView>());
 }
 
+TEST_F(CollectionLeagueTest, OtherLeaguesArePalerButCanBeRead) {
+    Join(5);
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap CollectionLeagueMapButton\nuntil Contestant\nwait 3");
+    game.Await<LeagueMapView>().InfoPressed.Raise();
+    auto& view = game.Await<LeagueInfoView>();
+    const engine::Color ink = view.GetObject().FindAnywhereBelow("words")->Get<ui::UILabel>()->color;
+    int pale = 0;
+    for (auto& item : view.tiers) {
+        const bool isPale = item.title->Alpha() < 1;
+        pale += isPale;
+        EXPECT_EQ(item.title->color, isPale ? ink * view.inactiveColor : ink) << item.title->text;
+    }
+    EXPECT_EQ(pale, static_cast<int>(view.tiers.size()) - 1);
+}
+
 TEST_F(CollectionLeagueTest, WithoutANetworkTheListWaitsForOneAndAsksNoMore) {
     Join(5);
     game.Get<Placements>().only = "none";

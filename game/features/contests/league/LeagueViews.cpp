@@ -265,8 +265,9 @@ void LeagueInfoView::Show(int tier, int count) {
         row.SetLocalPosition(row.LocalPosition() + Vec3(0, distance * static_cast<float>(missing) / 2, 0));
         item.plate->GetObject().SetActive(shown < count);
         item.plate->SetSprite(shown == tier ? "ListRowActive" : "ListRow");
-        item.badge->SetColor(shown == tier ? engine::Color() : inactiveColor);
-        item.title->SetColor(shown == tier ? engine::Color() : inactiveColor);
+        const engine::Color tint = shown == tier ? engine::Color() : inactiveColor;
+        item.badge->SetColor(tint);
+        item.title->SetColor(item.title->color * tint);
         item.badge->SetSprite(TierLook::Of(shown).badge);
         item.title->SetText(L::Get(TierLook::Of(shown).shortTitle));
     }
