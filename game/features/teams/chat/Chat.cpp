@@ -161,14 +161,10 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     Rename(people);
     std::set<std::string> known;
     for (auto& message : messages) known.insert(message.Id);
-    for (auto& message : words) {
-        // It was heard, and only the answer got lost.
-        const bool isNew = !isFull || TimeOf(message.CreatedAt) > TimeOf(unsaid.After);
-        if (isUnsaid && isNew && IsOwn(message.Sender) && std::erase(unsaid.Words, message.Text) > 0)
-            keptUnsaid.Save(unsaid);
+    for (auto& message : words)
         if (known.insert(message.Id).second) messages.push_back(std::move(message));
-    }
     std::ranges::stable_sort(messages, {}, [](auto& message) { return TimeOf(message.CreatedAt); });
+    if (isUnsaid) ForgetHeard();
     if (messages.size() > most) messages.erase(messages.begin(), messages.end() - most);
     Updated.Raise();
     if (hasMoved) mine.Refresh();

@@ -490,6 +490,21 @@ TEST_F(TeamsTest, WhatCouldNotBeSentIsThereAgainAfterTheGameWasClosed) {
     EXPECT_EQ(field(), "");
 }
 
+// He wrote it before the chat was there, in which the same stands from yesterday.
+TEST_F(TeamsTest, WhatHeSaysEachDayIsNotTakenForHeard) {
+    Join();
+    game.Play("tap message\ntype Good morning!\nkey return\nwait 1");
+    game.world->Travel(86'400);
+    game.Kill();
+    Start();
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    chat->Say("Good morning!");
+    game.Seconds(2);
+    game.backend.otherwise = answers;
+    Open();
+    EXPECT_EQ(Part<ChatTabContent>().form->fields.at(0)->Typed(), "Good morning!");
+}
+
 // Only the answer got lost, and the chat has it before he is done with the dialog.
 TEST_F(TeamsTest, WhatTheTeamHasHeardIsNeitherSentAgainNorOffered) {
     Join();
