@@ -331,16 +331,24 @@ void SeasonPass::GiveTicket(bool isForNext) {
 
 void SeasonPass::Begin() {
     auto& always = feature.Always();
-    if (always.Find(feature.Id())) return;                                              // it began on his other phone
+    if (always.Find(feature.Id())) return BringWhatWaits();                             // it began on his other phone
     const std::string latest = always.Seasons.empty() ? "" : always.Seasons.back().Id;  // a ticket may be paid late
     std::erase_if(always.Seasons,
                   [&](auto& season) { return season.Id != latest && season.IsOver() && LeftIn(season).empty(); });
-    auto& data = always.Seasons.emplace_back(SeasonRecord{.Id = feature.Id()}).Data;
-    data.BroughtPoints = std::exchange(always.WaitingPoints, 0);
-    if (always.WaitingTickets == 0) return;
+    always.Seasons.push_back({.Id = feature.Id()});
+    BringWhatWaits();
+}
+
+// One phone may have begun the season before it heard of what had come to the other.
+void SeasonPass::BringWhatWaits() {
+    auto& always = feature.Always();
+    auto* data = Data();
+    if (!data) return;
+    data->BroughtPoints += std::exchange(always.WaitingPoints, 0);
+    if (always.WaitingTickets == 0 || data->SeasonPassPurchased) return;
     --always.WaitingTickets;
-    data.BroughtTicket = true;
-    Open(data);
+    data->BroughtTicket = true;
+    Open(*data);
     TicketGiven.Raise();
 }
 
@@ -389,6 +397,7 @@ void SeasonPass::TakeBackWhatWasPaidTwice() {
         if (std::exchange(season.Data.TicketPaidTwice, false))
             ++feature.Always().WaitingTickets;  // he has paid for two
     }
+    BringWhatWaits();
     feature.Save();
 }
 

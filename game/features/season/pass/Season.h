@@ -122,6 +122,7 @@ private:
     void EndCountdown(Side side, int stage, bool isInTime);
     bool IsProduct(const std::string& id) const;
     void GiveTicket(bool isForNext = false);
+    void BringWhatWaits();                                // into the season that is on
     void Open(SeasonPassInstanceCustomData& data) const;  // the golden side
     void TakeBack(SeasonPassInstanceCustomData& data, const Stages& stages, Side side, std::vector<int>& numbers);
 

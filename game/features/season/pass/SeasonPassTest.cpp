@@ -1529,6 +1529,29 @@ TEST_F(TwoPhonesTest, AGiftWithAClockKeepsItOnBoth) {
     }
 }
 
+// It was paid between two seasons, and the next one has begun on the other phone before that hears of it.
+TEST_F(TwoPhonesTest, WhatWaitsForTheNextSeasonFindsItWhereverThatHasBegun) {
+    for (int phone : {0, 1, 0}) Meet(phone);
+    feature->feature.End();
+    season->ClaimLeftOver();
+    game.Get<economy::GameItemsDistributor>().GiveItems(
+        {{InventoryItem::SeasonPassPoints, InventoryItem::SeasonPassPoints, 40},
+         {InventoryItem::SeasonPassTicket, "more", 1}},
+        {});
+    Meet(0);
+    Take(1);
+    feature->feature.End();
+    game.Schedule({Listed("s2")});
+    feature->feature.EndOrBegin();
+    for (int phone : {1, 0, 1, 0}) {
+        Meet(phone, true);  // each brings it before it hears that the other has
+        feature->feature.EndOrBegin();
+        EXPECT_TRUE(season->HasTicket()) << phone;
+        EXPECT_EQ(season->Points(), 40) << phone;
+        EXPECT_EQ(feature->feature.Always().WaitingTickets, 0) << phone;
+    }
+}
+
 TEST_F(TwoPhonesTest, WhateverTheyDoAndWheneverTheyAreKilledEachStagePaysOnceAndNothingIsLost) {
     std::mt19937 random(7);
     const auto chance = [&](unsigned of) { return static_cast<int>(random() % of); };
