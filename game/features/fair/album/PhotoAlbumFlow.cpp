@@ -143,10 +143,10 @@ Routine<> ClientPhotoAlbumFlow::RevealPhotos() {
         co_await UntilHeHasRead();
         if (!shown) co_return;
         auto& display = *view->photos[i];
-        Fiber dusk(view->FadeDusk(true));
+        Fiber dusk(view->FadeDusk(true, view->fadeDuration));
         co_await display.Reveal(TextureOf(definition.Id), L::Get(definition.Caption));
         if (!shown) co_return;
-        co_await view->FadeDusk(false);
+        co_await view->FadeDusk(false, view->fadeOutDuration);
         if (!shown) co_return;
         needs.album.MarkAsSeen(photo);
         const Vec3 place = display.GetTransform().LocalPosition();
@@ -242,7 +242,7 @@ Routine<> ClientPhotoAlbumFlow::DropFilm(float delay) {
     film->SetParent(&view->GetObject(), engine::Keep::Local);
     film->SetLayerBelow(view->GetObject().layer);
     const Vec3 to = end->transform.Position() - Vec3(0, 0, 5);
-    co_await FiberAnimation::Animate(view->tokenMovementDuration, [=](float part) {
+    co_await FiberAnimation::Animate(view->tokenMovementDuration, view->tokenMovementCurve, [=](float part) {
         if (!film) return;
         film->transform.SetPosition(to + Vec3(70 * (1 - part), 330 * (1 - part * part), 0));
         film->transform.SetLocalScale(1.6f - 0.6f * part);
@@ -323,7 +323,7 @@ void ClientPhotoAlbumFlow::GoToNextGift() {
     }
     if (!nearest || fromMiddle(*nearest) < ui::GetElementSize(view->stages->GetObject()).x / 2) return;
     const float x = stageDisplays[*nearest]->GetTransform().LocalPosition().x;
-    view->stages->SetScrollAnimated({-x, 0}, 0.5f, engine::Curve({{0, 0, 0, 0}, {1, 1, 0, 0}}));
+    view->stages->SetScrollAnimated({-x, 0}, 0.5f, view->scrollAnimationCurve);
 }
 
 // ---- The collection ----

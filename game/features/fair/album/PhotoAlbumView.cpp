@@ -11,6 +11,7 @@
 namespace features::album {
 
 using audio::Sounds;
+using FiberAnimation::EvaluateNormalized;
 
 static float Smooth(float part) { return part * part * (3 - 2 * part); }
 static float PoppingIn(float part) { return part + 0.3f * std::sin(part * glm::pi<float>()); }  // a little over
@@ -65,6 +66,7 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
     }};
     const float large = transitionEndSize, largest = maxSize;  // while it turns over, and afterwards
     const float way = transitionDuration, growing = duration;
+    const engine::Curve approach = transitionCurve, rotation = rotationsAnimationCurve, growth = animationCurve;
     const auto pose = [=](float nearness, float width, float size) {
         if (!self) return;
         const float scale = glm::mix(1.f, size, nearness);
@@ -76,18 +78,18 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
     GetObject().Get<ui::UISprite>()->SetSprite("Photo");  // nothing shines through that
     const auto turns = static_cast<float>(numberOfRotations);
     const float turning = turns * singleRotationDuration;
-    co_await FiberAnimation::Animate(way, [=](float part) { pose(Smooth(part), 1, large); });
+    co_await FiberAnimation::Animate(way, approach, [=](float part) { pose(part, 1, large); });
     bool isTurned = false;
     const float isEdgeOn = (std::floor(turns / 2) + 0.5f) / std::max(turns, 1.0f);  // in the middle one
-    co_await FiberAnimation::Animate(turning, [&, pose, self](float part) {
+    co_await FiberAnimation::Animate(turning, rotation, [&, pose, self](float part) {
         if (part > isEdgeOn && !std::exchange(isTurned, true) && self) {
             self->Show(photo, text);
             Sounds::Play(self->unlockSoundId);
         }
         pose(1, std::max(std::abs(std::cos(part * turns * glm::pi<float>())), 0.02f), large);
     });
-    co_await FiberAnimation::Animate(growing, [=](float part) { pose(1, 1, glm::mix(large, largest, Smooth(part))); });
-    co_await FiberAnimation::Animate(way, [=](float part) { pose(1 - Smooth(part), 1, largest); });
+    co_await FiberAnimation::Animate(growing, growth, [=](float part) { pose(1, 1, glm::mix(large, largest, part)); });
+    co_await FiberAnimation::Animate(way, approach, [=](float part) { pose(1 - part, 1, largest); });
     Sounds::Play("Land");
     if (self) co_await Sparkle(&GetObject());
 }
@@ -98,7 +100,7 @@ Routine<> PhotoAlbumPhotoDisplay::PopIn(Handle<Texture> photo) {
         if (self) self->GetTransform().SetLocalScale(1);
     }};
     Show(photo, "");
-    Sounds::Play("Land");
+    Sounds::Play(firstTimeSoundId);
     co_await FiberAnimation::Animate(0.35f, [self](float part) {
         if (self) self->GetTransform().SetLocalScale(PoppingIn(part));
     });
@@ -127,14 +129,17 @@ Routine<> StageDisplay::Unlock(bool wasClaimed) {
     co_await FiberAnimation::Animate(sizeChangeDuration, [=](float part) {
         if (!self) return;
         self->lockedIcon->transform.SetLocalPosition(place + Vec3(0, 60 * part - 190 * part * part, 0));
-        self->GetTransform().SetLocalScale(1 + 0.12f * std::sin(part * glm::pi<float>()));
+        const float growth = EvaluateNormalized(self->animationCurve, part, std::sin(part * glm::pi<float>()));
+        self->GetTransform().SetLocalScale(1 + 0.12f * growth);
     });
     if (!self) co_return;
     if (wasClaimed) co_return co_await Claim();
     lockedIcon->SetActive(false);
     claimButton->GetObject().SetActive(true);
     co_await FiberAnimation::Animate(claimButtonFadeInDuration, [self](float part) {
-        if (self) self->claimButton->GetTransform().SetLocalScale(PoppingIn(part));
+        if (!self) return;
+        const float size = EvaluateNormalized(self->claimButtonFadeInCurve, part, PoppingIn(part));
+        self->claimButton->GetTransform().SetLocalScale(size);
     });
 }
 
@@ -156,8 +161,10 @@ Routine<> StageDisplay::Claim() {
     const Vec3 from = icon->GetTransform().LocalPosition();
     co_await FiberAnimation::Animate(claimedIconFadeInDuration, [=](float part) {
         if (!self) return;
-        self->claimedIcon->transform.SetLocalScale(part + 0.4f * std::sin(part * glm::pi<float>()));
-        self->claimButton->GetTransform().SetLocalScale(1 - part);
+        const float popping = part + 0.4f * std::sin(part * glm::pi<float>());
+        self->claimedIcon->transform.SetLocalScale(
+            EvaluateNormalized(self->claimedIconFadeInAnimationCurve, part, popping));
+        self->claimButton->GetTransform().SetLocalScale(1 - EvaluateNormalized(self->claimButtonFadeOutCurve, part));
         if (!flying) return;
         flying->transform.SetLocalPosition(from + Vec3(0, 150 * part, -1));
         flying->Get<ui::UISprite>()->SetAlpha(1 - part * part);
@@ -198,9 +205,9 @@ Routine<> PhotoAlbumView::Explain() {
     WasExplained = true;
 }
 
-Routine<> Resize(Handle<Object> object, float from, float to) {
+Routine<> Resize(Handle<Object> object, float from, float to, float seconds) {
     object->SetActive(true);
-    co_await FiberAnimation::Animate(0.2f, [=](float part) {
+    co_await FiberAnimation::Animate(seconds, [=](float part) {
         if (object) object->transform.SetLocalScale(glm::mix(from, to, Smooth(part)));
     });
 }
@@ -224,8 +231,8 @@ Routine<> PhotoAlbumView::FadeDusk(bool isComing, float seconds) {
         if (dark) dark->GetObject().SetActive(isComing);
     }};
     dark->GetObject().SetActive(true);
-    co_await FiberAnimation::Animate(seconds, [=](float part) {
-        if (dark) dark->SetAlpha(0.8f * (isComing ? part : 1 - part));
+    co_await FiberAnimation::Animate(seconds, [dark, isComing, alpha = fadeFinalAlpha](float part) {
+        if (dark) dark->SetAlpha(alpha * (isComing ? part : 1 - part));
     });
 }
 
@@ -256,12 +263,12 @@ Routine<> PhotoAlbumView::Magnify(Handle<Texture> photo, std::string caption, Ha
         self->tapToContinue->transform.SetLocalScale(part);
     });
     if (self && place) {
-        co_await Resize(tapToContinue, 0, 1);
+        co_await Resize(tapToContinue, 0, 1, animateInDuration);
         isTapped = false;  // a new one is seen, whoever was still tapping
     }
     while (self && !isTapped) co_await Frame{};
     Sounds::Play("ViewClose");
-    if (self && place) co_await Resize(tapToContinue, 1, 0);
+    if (self && place) co_await Resize(tapToContinue, 1, 0, animateOutDuration);
     if (self && place) co_await FlyTo(frame, place);
 }
 
@@ -279,9 +286,9 @@ Routine<> PhotoAlbumView::FlyTo(Handle<Object> frame, Handle<Object> place) {
         }
         if (dark) dark->SetAlpha(alpha);
     }};
-    co_await FiberAnimation::Animate(movementDuration, [=](float part) {
+    co_await FiberAnimation::Animate(movementDuration, [=, curve = movementCurve](float part) {
         if (!frame || !place || !dark) return;
-        const float way = Smooth(part);
+        const float way = EvaluateNormalized(curve, part);
         const Vec2 at = OnArc(Vec2(start), Vec2(place->transform.Position()), way);
         frame->transform.SetPosition({at, start.z});
         frame->transform.SetLocalScale(1 + (size - 1) * way);
@@ -342,14 +349,15 @@ Routine<> PhotoAlbumView::SlideTogether(Photos parts) {
         for (auto& way : ways)
             if (way.photo) way.photo->transform.SetLocalPosition(way.from);
     }};
-    const auto comeNear = [=](float part) {
+    const auto comeNear = [=, curve = movePhotoAnimationCurve](float part) {
         if (dark) dark->SetAlpha(alpha * part);
+        const float nearness = EvaluateNormalized(curve, part);
         for (auto& way : ways) {
             if (!way.photo) continue;
-            const Vec2 at = OnArc(Vec2(way.onPage), Vec2(way.near), Smooth(part));
+            const Vec2 at = OnArc(Vec2(way.onPage), Vec2(way.near), nearness);
             way.photo->transform.SetPosition({at, way.near.z});
-            way.photo->transform.SetLocalScale(glm::mix(way.size, 1.f, Smooth(part)));
-            way.photo->transform.SetLocalAngles({0, 0, way.tilt * (1 - Smooth(part))});
+            way.photo->transform.SetLocalScale(glm::mix(way.size, 1.f, nearness));
+            way.photo->transform.SetLocalAngles({0, 0, way.tilt * (1 - nearness)});
         }
     };
     comeNear(0);
@@ -357,12 +365,12 @@ Routine<> PhotoAlbumView::SlideTogether(Photos parts) {
     if (!self) co_return;
     Sounds::Play(transitionInSoundId);
     co_await FiberAnimation::Animate(movePhotoDuration, comeNear);
-    co_await Wait{0.5f};
+    if (!self) co_return;
+    co_await Wait{initialElementRotationDuration};
     if (!self) co_return;
     Sounds::Play("Shuffle");
     const Vec3 pile(0, 20, 0);
-    co_await FiberAnimation::Animate(movementFromHalfwayPivotDuration, [=](float part) {
-        const float way = part * part;
+    co_await FiberAnimation::Animate(movementFromHalfwayPivotDuration, movementFromHalfwayPivotCurve, [=](float way) {
         for (auto& one : ways) {
             if (!one.photo) continue;
             const Vec3 to(pile.x, pile.y, one.from.z);
@@ -373,7 +381,7 @@ Routine<> PhotoAlbumView::SlideTogether(Photos parts) {
     if (!self) co_return;
     const Handle<ui::UISprite> light = flash;
     light->GetObject().SetActive(true);
-    co_await FiberAnimation::Animate(groupPhotoScalingDuration, [=](float part) {
+    co_await FiberAnimation::Animate(groupPhotoScalingDuration, groupPhotoScalingCurve, [=](float part) {
         if (!light) return;
         light->GetTransform().SetLocalScale(0.3f + part);
         light->SetAlpha(part);

@@ -16,7 +16,7 @@ namespace features::album {
 using engine::Object;
 using engine::Texture;
 
-Routine<> Resize(Handle<Object> object, float from, float to);  // it may have been hidden
+Routine<> Resize(Handle<Object> object, float from, float to, float seconds = 0.2f);  // it may have been hidden
 
 // A photo that has been won, or who will be on it.
 class COMPONENT() PhotoAlbumPhotoDisplay : public engine::Component {
@@ -27,12 +27,16 @@ public:
     FIELD(0) Handle<Object> tape;
     // A new one comes near, turns over in so many half turns, grows on, and goes back. Times in seconds; 1 is its usual size.
     FIELD() float transitionDuration = 0.35f;  // of its way, there and back
+    FIELD() engine::Curve transitionCurve = engine::Curve::EaseInOut();
     FIELD() float transitionEndSize = 1.8f;
     FIELD() int numberOfRotations = 3;
     FIELD() float singleRotationDuration = 0.3f;
+    FIELD() engine::Curve rotationsAnimationCurve = engine::Curve::Linear();
     FIELD() std::string unlockSoundId = "Magic";  // as its picture comes round
     FIELD() float duration = 0.4f;                // in which it grows on
+    FIELD() engine::Curve animationCurve = engine::Curve::EaseInOut();
     FIELD() float maxSize = 2.1f;
+    FIELD() std::string firstTimeSoundId = "Land";  // as it pops in
     void Show(Handle<Texture> photo, const std::string& text);
     void ShowHint(const std::string& photoId, const std::string& text);
     Routine<> Reveal(Handle<Texture> photo, std::string text);  // comes near, turns over, and goes back to its place
@@ -49,9 +53,14 @@ public:
     FIELD() Handle<Object> claimedIcon;
     FIELD() Handle<ui::UIButton> claimButton;
     FIELD() Handle<engine::ParticleSystem> rewardClaimedParticles;
+    // Without a curve things grow a little too far, and back.
     FIELD() float sizeChangeDuration = 0.45f;  // while its lock drops
+    FIELD() engine::Curve animationCurve;
     FIELD() float claimButtonFadeInDuration = 0.3f;
-    FIELD() float claimedIconFadeInDuration = 0.4f;
+    FIELD() engine::Curve claimButtonFadeInCurve;
+    FIELD() float claimedIconFadeInDuration = 0.4f;  // while the button leaves
+    FIELD() engine::Curve claimedIconFadeInAnimationCurve;
+    FIELD() engine::Curve claimButtonFadeOutCurve = engine::Curve::Linear();
     FIELD() std::string stageCompletedSoundId = "Key";
     FIELD() std::string stageClaimedSoundId = "Present";
     void Show(bool isUnlocked, bool wasClaimed);
@@ -75,7 +84,9 @@ public:
     FIELD() std::vector<Handle<PhotoAlbumPhotoDisplay>> photos;
     FIELD() Handle<Object> shine;       // behind a new one
     FIELD() Handle<ui::UISprite> dusk;  // over the page while one comes near
+    FIELD() float fadeDuration = 0.3f, fadeOutDuration = 0.3f, fadeFinalAlpha = 0.8f;  // of that
     FIELD() Handle<ui::UIListPanel> stages;
+    FIELD() engine::Curve scrollAnimationCurve = engine::Curve::EaseInOut();  // to the next gift
     FIELD() Handle<Object> infoOverlay;
     FIELD() Handle<Object> collection;
     FIELD() Handle<ui::UIListPanel> collections;
@@ -91,16 +102,23 @@ public:
     FIELD() int numberOfTokens = 5;  // at most
     FIELD() float delayBetweenTokens = 0.13f;
     FIELD() float tokenMovementDuration = 0.45f;
+    FIELD() engine::Curve tokenMovementCurve = engine::Curve::Linear();
     FIELD() std::string tokenHitSoundId = "Clink";
     FIELD() float receiverScalingDuration = 0.15f;
     // Photos that become one: they lie on the page, come near, slide together, and flash.
     FIELD() float delayAfterRotation = 0.5f;
     FIELD() std::string transitionInSoundId = "ViewOpen";
     FIELD() float movePhotoDuration = 0.45f;
+    FIELD() engine::Curve movePhotoAnimationCurve = engine::Curve::EaseInOut();
+    FIELD() float initialElementRotationDuration = 0.5f;  // they rest before they slide
     FIELD() float movementFromHalfwayPivotDuration = 0.6f;
+    FIELD() engine::Curve movementFromHalfwayPivotCurve = engine::Curve({{0, 0, 0, 0}, {1, 1, 2, 0}});  // ever faster
     FIELD() float groupPhotoScalingDuration = 0.3f;
+    FIELD() engine::Curve groupPhotoScalingCurve = engine::Curve::Linear();
+    FIELD() float animateInDuration = 0.2f, animateOutDuration = 0.2f;  // of the sign that he may tap
     // The one that they have become, on its way to the page.
     FIELD() float movementDuration = 0.5f;
+    FIELD() engine::Curve movementCurve = engine::Curve::EaseInOut();
     FIELD() std::string transitionOutSoundId = "Land";
 
     enum class Page { Rewards, Collection, None };
@@ -121,7 +139,7 @@ public:
     Routine<> Magnify(Handle<Texture> photo, std::string caption, Handle<Object> place = {});
     Routine<> Fuse(Photos parts);  // four photos come from the page, slide together, and flash
     void ShowShade(bool shown, bool canTap = true);
-    Routine<> FadeDusk(bool isComing, float seconds = 0.3f);
+    Routine<> FadeDusk(bool isComing, float seconds);
     Routine<> AnimateOut() override;  // whoever leaves while the page is dark sees it grow light
 
 private:
