@@ -136,6 +136,7 @@ Routine<> WheelSystem::Show(Handle<WheelOfFortuneMainView> view, Spin spin) {
     if (!view) co_return;  // the map has come anew, and shows what he has not seen here
     NoteNotSeen({spin.chest});
     co_await needs.rewards.Show(spin.won, DefaultRewardData{});
+    while (view && !view->wheel->HasRewardSounded()) co_await Frame{};
     if (view) co_await play(view->goalStand->AnimateProgress(spin.progress));
     if (view && spin.progress == wheel.Steps() - 1) co_await play(view->goalReward->Hop());  // it is near
     if (!view || !spin.chest) co_return;

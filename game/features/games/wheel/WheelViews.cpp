@@ -88,7 +88,12 @@ Routine<> WheelOfFortuneWheel::AnimateSpin(int prize) {
     });
     TurnTo(end);
     Sounds::Play(rewardSoundDefinition);
+    rewarded = engine::Clock::Time();
     co_await rewards[slot]->Hop();
+}
+
+bool WheelOfFortuneWheel::HasRewardSounded() const {
+    return engine::Clock::Time() - rewarded >= rewardSoundEffectProgressTimestamp;
 }
 
 // ---- The tower ----

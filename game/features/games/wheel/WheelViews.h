@@ -39,10 +39,12 @@ public:
         engine::Curve({{0, 0, 0, -0.1f}, {0.12f, -0.0075f, 0, 3.43f}, {1, 1}});
     FIELD() std::string wheelSpinSoundDefinition = "WheelTick";  // at each spoke
     FIELD() std::string rewardSoundDefinition = "GoalDone";
+    FIELD() float rewardSoundEffectProgressTimestamp = 0;  // so many seconds of it sound before the tower fills
 
     void Initialize(const InventoryService& inventory, std::vector<WheelOfFortuneReward> prizes);
     Routine<> Rock();  // he may touch it
     Routine<> AnimateSpin(int prize);
+    bool HasRewardSounded() const;  // so long that the tower may fill
     int SlotAtPointer() const;
 
 protected:
@@ -56,6 +58,7 @@ private:
     std::vector<WheelOfFortuneReward> prizes;
     float angle = 0;      // backwards, as it turns
     double kicked = -10;  // when the last spoke came by
+    double rewarded = 0;  // when the sound of the prize began
 };
 
 class COMPONENT() WheelOfFortuneGoalStand : public engine::Component {
