@@ -105,7 +105,7 @@ void PiggyBankMapButton::SetCoins(int coins) const {
 
 void PiggyBankAftermathBanner::Show(int coins) const {
     coinsLabel->SetText("+" + L::FormatNumber(coins));
-    if (pig) pig->GetTracks().Set(0, "Coins_go_Into_Vault", false);
+    if (pig) pig->GetTracks().Set(0, coinsInAnimation, false);
 }
 
 }  // namespace features::piggy_bank

@@ -10,6 +10,8 @@
 
 namespace features::piggy_bank {
 
+constexpr auto coinsGoIn = "Coins_go_Into_Vault";  // a clip of the pig
+
 class COMPONENT() PiggyBankView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> descriptionLabel;
@@ -24,7 +26,7 @@ public:
     FIELD() std::string notAvailableAnimation = "NotAvailable";
     FIELD() std::string availableAnimation = "Available";
     FIELD() std::string fullAnimation = "Full";
-    FIELD() std::string coinsInAnimation = "Coins_go_Into_Vault";
+    FIELD() std::string coinsInAnimation = coinsGoIn;
     FIELD() std::string openAnimation = "Open";
     FIELD() Handle<views::HideableTooltip> notAvailableSpeechBubble;
     FIELD() Handle<ui::UILabel> notAvailableLabel;
@@ -69,6 +71,7 @@ class COMPONENT() PiggyBankAftermathBanner : public engine::Component {
 public:
     FIELD() Handle<ui::UILabel> coinsLabel;
     FIELD() Handle<engine::SkeletalAnimation> pig;
+    FIELD() std::string coinsInAnimation = coinsGoIn;
     void Show(int coins) const;
 };
 
