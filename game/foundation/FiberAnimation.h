@@ -46,6 +46,9 @@ inline float Interpolate(float value, const Curve& curve) {
 }
 // s + (d - s) * t, also beyond 0 to 1.
 inline Vec3 LerpNoClamp(const Vec3& s, const Vec3& d, float t) { return s + (d - s) * t; }
-inline float EvaluateNormalized(const Curve& curve, float t) { return curve.Evaluate(curve.Length() * t); }
+// The curve's value at that part of its length. A template may leave it out: then what the code has in its place.
+inline float EvaluateNormalized(const Curve& curve, float t, float otherwise = 0) {
+    return curve.KeyCount() > 0 ? curve.Evaluate(curve.Length() * t) : otherwise;
+}
 
 }  // namespace foundation::FiberAnimation
