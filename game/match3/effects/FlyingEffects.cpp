@@ -239,8 +239,10 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
         if (piece) piece->transform.SetLocalRotation({1, 0, 0, 0});
     });
     for (float left = parameters.stay; piece && left > 0; left -= Clock::FrameTime()) {
-        piece->transform.SetLocalAngles(
-            {0, 0, std::sin(left * shakeSpeed * 2 * std::numbers::pi_v<float>) * maxShakeAngle});
+        const float shakes = left * shakeSpeed;
+        const float part =
+            shakeCurve.KeyCount() ? shakeCurve.Evaluate(shakes) : std::sin(shakes * 2 * std::numbers::pi_v<float>);
+        piece->transform.SetLocalAngles({0, 0, part * maxShakeAngle});
         co_await Frame{};
     }
     co_await Wait{trailTime};
