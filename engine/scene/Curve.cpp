@@ -26,8 +26,8 @@ Curve Curve::Smooth(std::vector<Vec2> points) {
     return Curve(std::move(keys));
 }
 
-float Curve::Evaluate(float time) const {
-    if (keys.empty()) return 0;
+float Curve::Evaluate(float time, float otherwise) const {
+    if (keys.empty()) return otherwise;
     if (time <= keys.front().time) return keys.front().value;
     if (time >= keys.back().time) return keys.back().value;
     const auto next = std::ranges::upper_bound(keys, time, {}, &Key::time);

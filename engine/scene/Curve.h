@@ -20,7 +20,7 @@ public:
     static Curve Constant(float value);
     static Curve Smooth(std::vector<Vec2> points);  // slopes from the neighbours
 
-    float Evaluate(float time) const;  // the ends hold; 0 without keys
+    float Evaluate(float time, float otherwise = 0) const;  // the ends hold; otherwise: what it is without keys
     float Length() const { return keys.empty() ? 0 : keys.back().time; }
     int KeyCount() const { return static_cast<int>(keys.size()); }
     const std::vector<Key>& Keys() const { return keys; }

@@ -41,14 +41,12 @@ Routine<> ShakeLocalPosition(Handle<Object> object, Vec3 atPosition, Curve curve
 Routine<> ShakeDecreasingLocalPosition(Handle<Object> object, float duration, float amount, float tremor, float phase);
 
 // How far it is along the curve; without one as far as in time.
-inline float Interpolate(float value, const Curve& curve) {
-    return curve.KeyCount() > 0 ? curve.Evaluate(value) : value;
-}
+inline float Interpolate(float value, const Curve& curve) { return curve.Evaluate(value, value); }
 // s + (d - s) * t, also beyond 0 to 1.
 inline Vec3 LerpNoClamp(const Vec3& s, const Vec3& d, float t) { return s + (d - s) * t; }
 // The curve's value at that part of its length. A template may leave it out: then what the code has in its place.
 inline float EvaluateNormalized(const Curve& curve, float t, float otherwise = 0) {
-    return curve.KeyCount() > 0 ? curve.Evaluate(curve.Length() * t) : otherwise;
+    return curve.Evaluate(curve.Length() * t, otherwise);
 }
 
 }  // namespace foundation::FiberAnimation

@@ -91,7 +91,7 @@ void MultiTapView::PlaceTaps(const Rect& seen) {
         if (!sparks) continue;
         sparks->transform.SetLocalPosition({spot.tap->sparks * scale, sparks->transform.LocalPosition().z});
         const float width = element.Size().x;
-        sparks->transform.SetLocalScale(scaleCurve.KeyCount() ? scaleCurve.Evaluate(width) : width / usual);
+        sparks->transform.SetLocalScale(scaleCurve.Evaluate(width, width / usual));
     }
     if (spots.empty()) return;
     auto& hand = tutorialAnimationParent->transform;
