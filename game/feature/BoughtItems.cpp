@@ -2,6 +2,8 @@
 
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
+#include "game/foundation/Assets.h"
+#include "game/views/UISetup.h"
 
 namespace features {
 
@@ -25,7 +27,7 @@ std::vector<GameItem> BoughtItems::GivenFor(std::vector<GameItem> items, const I
 
 Routine<> BoughtItems::Show(std::vector<ItemAmount> items, std::string context) const {
     if (items.empty()) co_return;
-    audio::Sounds::Play("Bought");
+    audio::Sounds::Play(foundation::SingletonAsset<views::UISetup>::Instance().purchaseSuccessful);
     DefaultRewardData show;
     show.BlockOtherViews = true;
     show.Context = std::move(context);

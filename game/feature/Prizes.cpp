@@ -32,10 +32,11 @@ static engine::Rect Bounds(Object& model, const std::string& clip) {
     return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
-void PrizePresenter::Present(std::string idleClip, std::string reactionClip, bool still) {
+void PrizePresenter::Present(std::string idleClip, std::string reactionClip, bool still, float seconds) {
     idle = std::move(idleClip);
     reaction = std::move(reactionClip);
     isStill = still;
+    transition = seconds;
     Play();
 }
 
@@ -51,12 +52,12 @@ void PrizePresenter::Play() {
     player->Play(reaction.empty() ? idle : reaction);
     if (auto* once = reaction.empty() ? nullptr : player->Find(reaction)) {
         once->wrap = engine::Wrap::Once;
-        player->CrossFadeQueued(idle);
+        player->CrossFadeQueued(idle, transition);
     }
     if (auto* clip = isStill ? player->Find(idle) : nullptr) clip->speed = 0;
 }
 
-Object& ShowPrize(const Prize& prize, Object& pivot, PrizeMoves moves) {
+Object& ShowPrize(const Prize& prize, Object& pivot, PrizeMoves moves, float transition) {
     const Vec3 towardsUs{0, 155, 0};  // and a little to the side
     Object& model = prize.model->Create(&pivot);
     if (auto* figure = model.FindBelow<FigureRenderer>()) {
@@ -71,7 +72,7 @@ Object& ShowPrize(const Prize& prize, Object& pivot, PrizeMoves moves) {
     model.transform.SetLocalScale(Vec3(scale));
     model.transform.SetLocalPosition({-bounds.Center().x * scale, -bounds.Center().y * scale, -1});
     model.SetLayerBelow(pivot.layer);
-    model.Add<PrizePresenter>().Present(prize.idle, reaction, moves == PrizeMoves::Still);
+    model.Add<PrizePresenter>().Present(prize.idle, reaction, moves == PrizeMoves::Still, transition);
     return model;
 }
 
@@ -88,7 +89,9 @@ Routine<> Prizes::Celebrate(std::string id) {
     auto& view = engine::Create<FinalPrizeView>("Prize3DModelPresentation/FinalPrizeView");
     view.title->SetText(prize->name);
     view.description->SetText(prize->welcome);
-    ShowPrize(*prize, *view.prizePresenterPivot, PrizeMoves::Celebrates);
+    auto& shown = ShowPrize(*prize, *view.prizePresenterPivot, PrizeMoves::Celebrates, view.transitionLength).transform;
+    shown.SetLocalPosition(shown.LocalPosition() * Vec3(Vec2(view.finalPrizeScaleFactor), 1));
+    shown.SetLocalScale(shown.LocalScale() * view.finalPrizeScaleFactor);
     co_await views::Ask<bool>(views, view, views::Closes::NextFrame, {{view.Closed, true}});
 }
 

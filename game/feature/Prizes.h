@@ -32,12 +32,14 @@ enum class PrizeMoves {
     Still,      // such as one behind a lock
     Celebrates  // and is idle afterwards
 };
-engine::Object& ShowPrize(const Prize& prize, engine::Object& pivot, PrizeMoves moves = PrizeMoves::Idle);
+// transition: seconds from its reaction into being idle.
+engine::Object& ShowPrize(const Prize& prize, engine::Object& pivot, PrizeMoves moves = PrizeMoves::Idle,
+                          float transition = 0);
 
 // Keeps it moving, also when its view has been hidden for a while.
 class COMPONENT() PrizePresenter : public engine::Component {
 public:
-    void Present(std::string idle, std::string reaction, bool isStill);
+    void Present(std::string idle, std::string reaction, bool isStill, float transition);
 
 protected:
     void Enabled() override { Play(); }
@@ -47,6 +49,7 @@ private:
     void Play();
     std::string idle, reaction;  // none once it has been seen
     bool isStill = false;
+    float transition = 0;
 };
 
 class Prizes {
@@ -72,6 +75,8 @@ public:
     FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UILabel> description;
     FIELD() Handle<engine::Object> prizePresenterPivot;
+    FIELD() float transitionLength = 0.3f;
+    FIELD() float finalPrizeScaleFactor = 1;  // so much larger than its place
     BUTTON(CloseClicked) Event<> Closed;
 };
 

@@ -127,8 +127,8 @@ Routine<> AftermathView::DissolveWords(int coins) {
 
 Routine<> AftermathView::AnimateBannerOut() {
     const Vec3 from = banner->transform.LocalPosition();
-    co_await FiberAnimation::Animate(0.3f, [this, from](float gone) {
-        banner->transform.SetLocalPosition(from + Vec3(BannerWay() * gone * gone, 0, 0));
+    co_await FiberAnimation::Animate(0, slideOutCurve, [this, from](float gone) {
+        banner->transform.SetLocalPosition(from + Vec3(BannerWay() * gone, 0, 0));
     });
     banner->SetActive(false);  // a wider window would show it again
 }
@@ -136,9 +136,8 @@ Routine<> AftermathView::AnimateBannerOut() {
 void AftermathView::FlyCoins(int number, Vec3 from, float delay) {
     if (isHurried) return;
     sent += number;
-    constexpr float untilNextPair = 0.08f;
     for (int i = 0; i < number; ++i)
-        flights.Run(FlyCoin(from, delay + untilNextPair * static_cast<float>(i / 2)), true);
+        flights.Run(FlyCoin(from, delay + delayBetweenPairs * static_cast<float>(i / 2)), true);
 }
 
 void AftermathView::FlyRemainingCoins(int total, const std::vector<Vec3>& from) {
@@ -160,6 +159,7 @@ Routine<> AftermathView::FlyCoin(Vec3 from, float delay) {
     co_await FiberAnimation::Animate(flyDuration, flyCurve, [&](float t) {
         const float arc = std::sin(glm::pi<float>() * std::clamp(t, 0.0f, 1.0f));
         flying.transform.SetPosition(from + (to - from) * t + Vec3(aside.x * arc, (aside.y + flyHeight) * arc, -20));
+        if (scaleCurve.KeyCount()) flying.transform.SetLocalScale(FiberAnimation::EvaluateNormalized(scaleCurve, t));
     });
     SetAmount(amount + 1);
     landing.Play();

@@ -57,11 +57,14 @@ public:
     FIELD() Handle<Object> coinTarget;  // coins fly here
     FIELD() Handle<ui::UISprite> coin;  // is copied for each flight
     FIELD() Handle<Object> skipHint;
-    FIELD() Curve bannerCurve;                    // 0 hidden, 1 shown
-    FIELD() Handle<Object> words;                 // dissolve
-    FIELD() Handle<engine::ParticleSystem> dust;  // where they dissolve
+    FIELD() Curve bannerCurve;                                           // 0 hidden, 1 shown
+    FIELD() Curve slideOutCurve = Curve({{0, 0}, {0.3f, 1, 2 / 0.3f}});  // faster and faster
+    FIELD() Handle<Object> words;                                        // dissolve
+    FIELD() Handle<engine::ParticleSystem> dust;                         // where they dissolve
     FIELD() Curve dissolveCurve;
     FIELD() Curve flyCurve;
+    FIELD() Curve scaleCurve;  // of a coin on its way; none: it keeps its size
+    FIELD() float delayBetweenPairs = 0.08f;
     FIELD() float flyDuration = 0.6f;
     FIELD() float flyHeight = 60;        // of its bow
     FIELD() float flyRandomOffset = 90;  // by which it strays from that at most

@@ -6,23 +6,22 @@
 
 namespace levelplay {
 
-static Routine<> PopIn(Handle<Object> loss, float delay) {
-    static const engine::Curve pop({{0, 0, 0, 4}, {0.18f, 1.12f, 0, 0}, {0.26f, 1, 0, 0}});
+static Routine<> PopIn(Handle<Object> loss, float delay, engine::Curve curve) {
     OnExit whole{[loss] {
         if (loss) loss->transform.SetLocalScale(1);
     }};
     co_await FiberAnimation::Animate(delay, [loss](float) {  // its row has given it its size only now
         if (loss) loss->transform.SetLocalScale(0);
     });
-    co_await FiberAnimation::ScaleTransform(loss, Vec3(0), Vec3(1), pop, 0);
+    co_await FiberAnimation::ScaleTransform(loss, Vec3(0), Vec3(1), curve, 0);
 }
 
-static Routine<> FadeIn(Handle<ui::UISprite> shelf) {
+static Routine<> FadeIn(Handle<ui::UISprite> shelf, float time) {
     const float alpha = shelf->color.a;
     OnExit whole{[=] {
         if (shelf) shelf->SetAlpha(alpha);
     }};
-    co_await FiberAnimation::Animate(0.25f, [=](float part) {
+    co_await FiberAnimation::Animate(time, [=](float part) {
         if (shelf) shelf->SetAlpha(alpha * part);
     });
 }
@@ -41,8 +40,8 @@ Routine<> QuitConsequencesContainer::AnimateIn() {
     constexpr float first = 0.15f, between = 0.08f;  // seconds
     std::vector<Routine<>> shown;
     for (auto& loss : items->Children())
-        shown.push_back(PopIn(&*loss, first + between * static_cast<float>(shown.size())));
-    shown.push_back(FadeIn(GetObject().FindChild("shelf")->Get<ui::UISprite>()));
+        shown.push_back(PopIn(&*loss, first + between * static_cast<float>(shown.size()), curve));
+    shown.push_back(FadeIn(GetObject().FindChild("shelf")->Get<ui::UISprite>(), animateTime));
     co_await FiberHelper::RunParallel(std::move(shown));
 }
 

@@ -4,6 +4,7 @@
 // close a lost level was, for statistics.
 
 #include "engine/base/Asset.h"
+#include "engine/scene/Curve.h"
 #include "game/levelplay/GameBoard.h"
 #include "game/match3/Goals.h"
 #include "game/views/View.h"
@@ -15,6 +16,9 @@ class COMPONENT() QuitConsequencesContainer : public views::UIViewAnimator {
 public:
     FIELD() Handle<Object> items;
     FIELD() Handle<Object> instead;
+    FIELD() engine::Curve curve =  // of the size of each, as it comes
+        engine::Curve({{0, 0, 0, 4}, {0.18f, 1.12f, 0, 0}, {0.26f, 1, 0, 0}});
+    FIELD() float animateTime = 0.25f;  // until the shelf below them is there
 
     struct Loss {
         std::string id;  // of the feature

@@ -16,6 +16,8 @@
 
 namespace rewards {
 
+using FiberAnimation::EvaluateNormalized;
+
 namespace {
 
 constexpr float nearer = 20;  // what flies lies above all else
@@ -60,18 +62,28 @@ Routine<> RewardReceiverAnimator::AnimateRewardsToReceiver(Handle<RewardItem> it
     const Vec2 size = ui::GetElementSize(*flying);
     const float landed = size.y > 0 ? std::min(1.f, ui::GetElementSize(GetObject()).y / size.y) : 1;
     const Quaternion turned = flying->transform.LocalRotation(), turnsTo = GetTransform().LocalRotation();
-    const auto place = [=](float t) {
+    const auto place = [=, this](float time) {
         if (!flying) return;
-        flying->transform.SetLocalRotation(glm::slerp(turned, turnsTo, t));
-        flying->transform.SetPosition({Vec2(Bezier::CalculateBezierPoint(from, to, by, t)), z});
-        constexpr float top = 1.5f, rising = 0.6f;
-        flying->transform.SetLocalScale(t < rising ? 1 + (top - 1) * t / rising
-                                                   : top + (landed - top) * (t - rising) / (1 - rising));
-        if (item->label) item->label->SetAlpha(1 - t);
+        const float way = EvaluateNormalized(speedAnimationCurve, time, time);
+        const float turn = EvaluateNormalized(rewardMovementAnimationCurve, time, way);
+        flying->transform.SetLocalRotation(glm::slerp(turned, turnsTo, turn));
+        flying->transform.SetPosition({Vec2(Bezier::CalculateBezierPoint(from, to, by, way)), z});
+        flying->transform.SetLocalScale(SizeAt(time, way, landed));
+        if (item->label) item->label->SetAlpha(1 - EvaluateNormalized(rewardLabelFadeAnimationCurve, time, way));
+        if (item->icon && rewardSpriteFadeAnimationCurve.KeyCount())
+            item->icon->SetAlpha(1 - EvaluateNormalized(rewardSpriteFadeAnimationCurve, time));
     };
-    co_await FiberAnimation::Animate(duration, engine::Curve::EaseInOut(), place);
+    co_await FiberAnimation::Animate(duration, place);
     if (item) item->GetObject().SetActive(false);
     Hit(GetObject().layer);
+}
+
+// Of what flies: to its largest, and on to that with which it lands.
+float RewardReceiverAnimator::SizeAt(float time, float way, float landed) const {
+    constexpr float top = 1.5f, rising = 0.6f;
+    const float t = rewardScaleAnimationCurve.KeyCount() ? time : way;
+    const auto part = [this](float phase) { return EvaluateNormalized(rewardScaleAnimationCurve, phase, phase); };
+    return t < rising ? 1 + (top - 1) * part(t / rising) : top + (landed - top) * part((t - rising) / (1 - rising));
 }
 
 void RewardReceiverAnimator::Hit(int layer) {
@@ -81,10 +93,13 @@ void RewardReceiverAnimator::Hit(int layer) {
         effect.SetLayerBelow(layer);
     }
     if (!receiverVisuals) return;
-    dent.Start(FiberAnimation::Animate(0.2f, [visuals = receiverVisuals](float t) {
-        constexpr float depth = 0.15f;
-        if (visuals) visuals->transform.SetLocalScale(1 - depth * (1 - std::abs(2 * t - 1)));
-    }));
+    dent.Start(
+        FiberAnimation::Animate(0.2f, [visuals = receiverVisuals, curve = receivedVisualHitWobbleCurve](float t) {
+            constexpr float depth = 0.15f;
+            const bool isOnItsWayIn = t < 0.5f;
+            const float half = isOnItsWayIn ? 2 * t : 2 * t - 1, part = EvaluateNormalized(curve, half, half);
+            if (visuals) visuals->transform.SetLocalScale(1 - depth * (isOnItsWayIn ? part : 1 - part));
+        }));
 }
 
 // ---- Gifts ----
@@ -104,14 +119,13 @@ void BasicVisualGift::Init(int tier) {
 Routine<> BasicVisualGift::Appear() {
     GetObject().SetActive(true);
     chestVisual->PlayReadyAnimation();
-    const auto overshooting = engine::Curve::Smooth({{0, 0}, {0.6f, 1.12f}, {1, 1}});
-    co_await FiberAnimation::ScaleTransform(&GetObject(), Vec3(0), GetTransform().LocalScale(), overshooting, 0.4f);
+    co_await FiberAnimation::ScaleTransform(&GetObject(), Vec3(0), GetTransform().LocalScale(), scaleCurve, 0.4f);
     chestVisual->Burst();
 }
 
 Routine<> BasicVisualGift::Disappear() {
     const Vec3 size = GetTransform().LocalScale();
-    co_await FiberAnimation::ScaleTransform(&GetObject(), size, Vec3(0), engine::Curve::EaseInOut(), 0.25f);
+    co_await FiberAnimation::ScaleTransform(&GetObject(), size, Vec3(0), scaleOutCurve, 0.25f);
     GetObject().SetActive(false);
     GetTransform().SetLocalScale(size);
 }
@@ -136,7 +150,7 @@ void BasicRewardView::Initialize(const InventoryService& from, VisualInventory& 
     // What stands behind the gift has words of its own then.
     if (gift && gift->AreLabelsHidden) shade->opacity = 0;
     if (gift && !gift->RewardText.empty()) title->SetText(gift->RewardText);
-    if (titleObject->IsActive()) titleShow.Start(ShowTitle(titleObject));
+    if (titleObject->IsActive()) titleShow.Start(ShowTitle(titleObject, dissolveCurve));
     tapToContinue->SetActive(false);
     constexpr int most = 4;  // in a row
     const int count = static_cast<int>(items.size()), rows = (count + most - 1) / most;
@@ -147,10 +161,10 @@ void BasicRewardView::Initialize(const InventoryService& from, VisualInventory& 
 }
 
 // A moment after the gift.
-Routine<> BasicRewardView::ShowTitle(Handle<Object> shown) {
+Routine<> BasicRewardView::ShowTitle(Handle<Object> shown, engine::Curve curve) {
     for (auto* part : shown->FindAllBelow<ui::UIWidget>()) part->SetAlpha(0);
     co_await Wait{0.1f};
-    co_await views::Fade(shown, 0, 1, 0.25f);
+    co_await views::Fade(shown, 0, 1, 0.25f, curve);
 }
 
 void BasicRewardView::FindReceivers() {
@@ -234,7 +248,7 @@ Routine<> BasicRewardView::SetGiftsSideBySide() {
     const auto place = [=](size_t i) { return width / count * (static_cast<float>(i) - (count - 1) / 2); };
     Handle<Object> first = &visualGifts.front()->GetSceneObject();
     const Vec3 size = first->transform.LocalScale();
-    co_await FiberAnimation::Animate(0.35f, engine::Curve::EaseInOut(), [=](float t) {
+    co_await FiberAnimation::Animate(0.35f, moveGiftsCurve, [=](float t) {
         if (!first) return;
         first->transform.SetLocalPosition({place(0) * t, 0, 0});
         first->transform.SetLocalScale(size * (1 + (smaller - 1) * t));
@@ -280,17 +294,18 @@ Routine<> BasicRewardView::ComeOut(Handle<RewardItem> item, Vec3 place, float de
     Handle<Object> object = &item->GetObject();
     const Vec3 from{Vec2(rewardsPresenter->transform.Position()), place.z}, by = (from + place) / 2.f + Vec3(0, 160, 0);
     object->SetActive(true);
-    const auto fly = [=](float t) {
+    const auto fly = [=, this](float time) {
+        const float t = EvaluateNormalized(rewardsMovementAnimationCurve, time, time);
         object->transform.SetPosition(Bezier::CalculateBezierPoint(from, place, by, t));
         object->transform.SetLocalScale(0.3f + 0.7f * t);
-        item->SetAlpha(std::min(1.f, 2 * t));
+        item->SetAlpha(EvaluateNormalized(iconFadeInAnimationCurve, time, std::min(1.f, 2 * t)));
     };
-    co_await FiberAnimation::Animate(durationRewardsComingOutOfPresent, engine::Curve::EaseInOut(), fly);
-    const auto squash = [=](float t) {
-        const float much = 0.12f * std::sin(t * std::numbers::pi_v<float>);
-        object->transform.SetLocalScale({1 + much, 1 - much, 1});
+    co_await FiberAnimation::Animate(durationRewardsComingOutOfPresent, fly);
+    const auto squash = [=, this](float t) {
+        const float part = EvaluateNormalized(bounceAnimationCurve, t, std::sin(t * std::numbers::pi_v<float>));
+        object->transform.SetLocalScale({1.f + (bounceScaleTarget - 1.f) * part, 1});
     };
-    co_await FiberAnimation::Animate(0.18f, squash);
+    co_await FiberAnimation::Animate(bounceAnimationDuration, squash);
 }
 
 Routine<> BasicRewardView::AnimateItemContainersIn() {

@@ -24,6 +24,12 @@ public:
     FIELD() Vec3 bend{0, 0, 0};              // the way leads past this place, from here
     FIELD() Handle<engine::Template> rewardEndEffect;
     FIELD() Handle<Object> receiverVisuals;  // dented by each hit
+    // How far a thing has come on its way. As far it has turned, grown and shrunk, and its amount has faded, unless that has a
+    // curve of its own. Its picture fades only by one.
+    FIELD() engine::Curve speedAnimationCurve = engine::Curve::EaseInOut();
+    FIELD() engine::Curve rewardMovementAnimationCurve, rewardScaleAnimationCurve, rewardLabelFadeAnimationCurve;
+    FIELD() engine::Curve rewardSpriteFadeAnimationCurve;
+    FIELD() engine::Curve receivedVisualHitWobbleCurve;  // into the dent, and out of it
 
     std::vector<std::string> GetTypesItReceives() const;
     Routine<> AnimateRewardsToReceiver(Handle<RewardItem> item);
@@ -32,6 +38,7 @@ protected:
     void Destroyed() override { dent.Terminate(); }
 
 private:
+    float SizeAt(float time, float way, float landed) const;
     void Hit(int layer);
     Fiber dent;
 };
@@ -42,6 +49,8 @@ public:
     FIELD() Handle<views::ChestVisual> chestVisual;
     FIELD() bool isChest = false;  // a present has ribbons in the colour of its tier
     FIELD() std::string skinName;  // looks so whatever its tier; none: as that does
+    FIELD() engine::Curve scaleCurve = engine::Curve::Smooth({{0, 0}, {0.6f, 1.12f}, {1, 1}});  // as it comes,
+    FIELD() engine::Curve scaleOutCurve = engine::Curve::EaseInOut();                           // and goes
     HANDLER void Clicked() { Click.Raise(); }
 
     void Init(int tier) override;
@@ -85,6 +94,14 @@ public:
     FIELD() float delayBeforeRewardsFlyingToContainers = 0.1f;  // after the tap
     FIELD() float delayBetweenEachRewardFlyingToItsContainer = 0.15f;
 
+    FIELD() engine::Curve rewardsMovementAnimationCurve = engine::Curve::EaseInOut();  // of things that come out
+    FIELD() engine::Curve iconFadeInAnimationCurve;                                    // none: in half that way
+    FIELD() Vec2 bounceScaleTarget{1.12f, 0.88f};                                      // their size as they land,
+    FIELD() engine::Curve bounceAnimationCurve;  // and how near they are to it; none: there and back
+    FIELD() float bounceAnimationDuration = 0.18f;
+    FIELD() engine::Curve dissolveCurve;                                // of the title, as it comes; none: steadily
+    FIELD() engine::Curve moveGiftsCurve = engine::Curve::EaseInOut();  // of the first one, as it makes room for more
+
     // What differs between the flows.
     struct Steps {
         bool tapToOpen = false;      // else a gift opens by itself
@@ -108,7 +125,7 @@ protected:
     }
 
 private:
-    static Routine<> ShowTitle(Handle<Object> shown);
+    static Routine<> ShowTitle(Handle<Object> shown, engine::Curve curve);
     Routine<> Run();
     Routine<> PresentGift();
     Handle<IVisualGift> AddGift(Handle<IVisualGift> added, GiftRewardTier tier);

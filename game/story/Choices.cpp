@@ -90,7 +90,8 @@ void MultiTapView::PlaceTaps(const Rect& seen) {
         auto* sparks = spot.button->GetObject().FindChild("sparks");
         if (!sparks) continue;
         sparks->transform.SetLocalPosition({spot.tap->sparks * scale, sparks->transform.LocalPosition().z});
-        sparks->transform.SetLocalScale(Vec3(element.Size().x / usual));
+        const float width = element.Size().x;
+        sparks->transform.SetLocalScale(scaleCurve.Evaluate(width, width / usual));
     }
     if (spots.empty()) return;
     auto& hand = tutorialAnimationParent->transform;

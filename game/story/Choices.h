@@ -75,6 +75,7 @@ public:
     FIELD() Handle<ui::UIButton> buttonTemplate;
     FIELD() Handle<ui::UILabel> promptLabel;
     FIELD() Handle<Object> tutorialAnimationParent;
+    FIELD() engine::Curve scaleCurve;  // of the sparks, by the width of their place; none: they grow along with it
     Event<const SingleTapInfo&> TapLocationPressed;
 
     void Initialize(const MapActionMultiTap& action, std::string prompt);

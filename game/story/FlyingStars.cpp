@@ -43,7 +43,7 @@ Routine<> TaskStarFlyingItemAnimator::AnimateFlyingItems(std::string, int layer,
     for (int i = 0; i < count; ++i) {
         auto& star = Create<TaskFlyingStar>("Story/TaskFlyingStar");
         star.GetObject().SetLayerBelow(layer);
-        flights.push_back(star.Animate(source, destination, delayBetweenStars * static_cast<float>(i), [=, this] {
+        flights.push_back(star.Animate(source, destination, star.delayBetweenStars * static_cast<float>(i), [=, this] {
             Progress = static_cast<float>(i + 1) / static_cast<float>(count);
             std::ranges::fill(ItemProgress, Progress);
         }));

@@ -22,6 +22,7 @@ public:
     FIELD() engine::Curve movementCurve;
     FIELD() engine::Curve scaleCurve;
     FIELD() float endDelay = 0.3f;  // for its effects
+    FIELD() float delayBetweenStars = 0.12f;
 
     Routine<> Animate(Vec3 from, Vec3 to, float delay, std::function<void()> started);
 };
@@ -29,7 +30,6 @@ public:
 class TaskStarFlyingItemAnimator final : public economy::IFlyingItemsAnimator {
 public:
     static constexpr int MAX_NUMBER_OF_FLYING_STARS = 5;
-    static constexpr float delayBetweenStars = 0.12f;
     Routine<> AnimateFlyingItems(std::string item, int layer, Vec3 source, Vec3 destination, int visibleItems) override;
 };
 

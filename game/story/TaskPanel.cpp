@@ -85,6 +85,7 @@ TaskRow& TaskPanelView::AddRow(const ITaskInfo& task, const Pictures& pictures) 
 void TaskPanelView::Fill(const StorylineProgression& story, const Pictures& pictures, float progressBefore) {
     day->SetText(L::Format("Chapter {0}", story.CurrentChapter()));
     auto* last = story.GetClaimableTask();
+    if (!animateProgressBar) progressBefore = story.GetChapterProgressionNormalized();
     progress->SetValue(std::round(progressBefore * 100), 100);
     if (last && last->StarsRequired > 0) {
         done = &AddRow(*last, pictures);
@@ -104,21 +105,23 @@ void TaskPanelView::Fill(const StorylineProgression& story, const Pictures& pict
     Arrange(0);
 }
 
-static constexpr float moving = 0.3f, later = 0.15f;  // seconds: a row to its place, and each after the one above it
-
-// A row swells a little on its way, from 0 to 1.
-static Vec3 SizeOnItsWay(float part) { return Vec3(1 + 0.05f * std::sin(std::numbers::pi_v<float> * part)); }
-
-float TaskPanelView::TimeToCloseUp() const {
-    return moving + later * static_cast<float>(std::max<size_t>(open.size(), 1) - 1);
+// From 0 to 1.
+Vec3 TaskPanelView::SizeOnItsWay(float part) const {
+    return {1.f + (scaleMultiplier - 1.f) * std::sin(std::numbers::pi_v<float> * part), 1};
 }
 
-void TaskPanelView::Arrange(float seconds) {
+float TaskPanelView::TimeToCloseUp() const {
+    return realignDuration + realignDelay * static_cast<float>(std::max<size_t>(open.size(), 1) - 1);
+}
+
+void TaskPanelView::Arrange(float part) {
     constexpr float head = 214, foot = 24, forDay = 96, forLeaves = 22, forNight = 160, forOptions = 390;
+    const float seconds = part * TimeToCloseUp();
     const auto room = [&](float begins) {  // that the done one leaves
-        return done ? 1 - std::clamp((seconds - begins) / moving, 0.f, 1.f) : 0;
+        if (!done || part >= 1) return 0.f;
+        return seconds > begins ? std::max(0.f, 1 - (seconds - begins) / realignDuration) : 1.f;
     };
-    const float last = TimeToCloseUp() - moving;
+    const float last = TimeToCloseUp() - realignDuration;
     const bool hasOptions = dayOptions->IsActive(), hasDay = dayButton->GetObject().IsActive();
     const float rooms = std::max(1.f, static_cast<float>(open.size()) + room(last));
     const float tasks = distance * rooms + (hasDay ? forDay : forLeaves) + (open.empty() ? forNight : 0);
@@ -128,7 +131,7 @@ void TaskPanelView::Arrange(float seconds) {
     if (done) done->GetTransform().SetLocalPosition({0, top, -10});
     for (int i = 0; auto& row : open) {
         const auto place = static_cast<float>(i++);
-        const float below = room(later * place);
+        const float below = room(realignDelay * place);
         row->GetTransform().SetLocalPosition({0, top - distance * (place + below), 0});
         row->GetTransform().SetLocalScale(SizeOnItsWay(below));
     }
@@ -178,7 +181,7 @@ void TaskPanelView::ShowDayOptions(bool shown) {
     dayOptions->SetActive(shown);
     rows->SetActive(!shown);
     dayButton->GetObject().SetActive(!shown);
-    Arrange(TimeToCloseUp());
+    Arrange(1);
 }
 
 // One of them lies where the day's button was: a double click on that one would skip the rest of the story.
@@ -200,22 +203,22 @@ Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
         });
         co_await Wait{0.3f};
         if (!self) co_return;
-        co_await FiberAnimation::Animate(0.3f, [self](float part) {  // away to the side
+        co_await FiberAnimation::Animate(completedDuration, [self](float part) {  // away to the side
             constexpr float out = 660;
             if (!self) return;
             auto& row = self->done->GetTransform();
             row.SetLocalPosition({out * part * part, row.LocalPosition().y, -10});
-            row.SetLocalScale(SizeOnItsWay(part));
+            row.SetLocalScale(self->SizeOnItsWay(part));
         });
         if (!self) co_return;
         done->GetObject().SetActive(false);
-        const float time = TimeToCloseUp();
-        co_await FiberAnimation::Animate(time, [=](float part) {
-            if (self) self->Arrange(part * time);
+        co_await FiberAnimation::Animate(TimeToCloseUp(), [self](float part) {
+            if (self) self->Arrange(part);
         });
         if (!self) co_return;
     }
     noTasks->GetObject().SetActive(open.empty());
+    if (!animateProgressBar) co_return;
     const int before = static_cast<int>(std::lround(progress->fillAmount * 100));
     co_await progress->Animate(before, static_cast<int>(std::lround(progressNow * 100)), 100, 0.5f);
 }

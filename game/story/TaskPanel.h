@@ -73,7 +73,11 @@ public:
     FIELD() Handle<views::AnimatedProgressBar> progress;  // of the day
     FIELD() Handle<ui::UILabel> noTasks;                  // in their place: why there are none
     FIELD() float distance = 138;                         // from task to task
-    FIELD() Handle<views::AnimatedButton> dayButton;      // for all of them at once
+    // How a done task leaves, and then the others close up: in so many seconds, and each so long after the one above it.
+    FIELD() float completedDuration = 0.3f, realignDuration = 0.3f, realignDelay = 0.15f;
+    FIELD() Vec2 scaleMultiplier{1.05f, 1.05f};       // their size on the way
+    FIELD() bool animateProgressBar = true;           // else it has moved on already
+    FIELD() Handle<views::AnimatedButton> dayButton;  // for all of them at once
     FIELD() Handle<ui::UILabel> dayPrice;
     FIELD() Handle<views::HideableTooltip> dayTooltip;  // while he holds the button
     FIELD() Handle<Object> dayOptions;                  // in place of the tasks
@@ -96,8 +100,9 @@ public:
 private:
     void ShowDayOptions(bool shown);
     TaskRow& AddRow(const ITaskInfo& task, const Pictures& pictures);
-    void Arrange(float seconds);  // since the done one has gone; the others close up, one after the other
+    void Arrange(float part);  // of closing up, one after the other; 0: the done one still has its room
     float TimeToCloseUp() const;
+    Vec3 SizeOnItsWay(float part) const;
     std::vector<Handle<TaskRow>> open;
     Handle<TaskRow> done;
     std::vector<Handle<StoryRewardIndicator>> gifts;

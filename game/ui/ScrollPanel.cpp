@@ -257,7 +257,7 @@ void UIScrollablePanel::SetScrollAnimated(Vec2 target, float duration, engine::C
 Routine<> UIScrollablePanel::ScrollWithAnimation(Vec2 start, Vec2 end, float duration, engine::Curve curve) {
     for (float elapsed = 0; elapsed < duration; elapsed += Clock::FrameTime()) {
         const float part = Clamp01(elapsed / duration);
-        SetScroll(start + (end - start) * (curve.KeyCount() > 0 ? curve.Evaluate(part) : part));
+        SetScroll(start + (end - start) * curve.Evaluate(part, part));
         co_await Frame{};
     }
     SetScroll(end);

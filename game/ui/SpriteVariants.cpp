@@ -133,6 +133,7 @@ void UITextureQuad::OnFill(MeshData& mesh) {
 }
 
 void UIResourceQuad::Initialize() {
+    own.shader = shader;
     if (!TextureResource.empty()) SetTexture(engine::Resources::Load<Texture>(TextureResource));
 }
 

@@ -47,6 +47,7 @@ private:
 class COMPONENT() UIResourceQuad : public UITextureQuad {
 public:
     FIELD() std::string TextureResource;
+    FIELD() std::string shader = own.shader;
     void SetTextureResource(std::string path);
 
 protected:

@@ -30,17 +30,18 @@ void ChestVisual::SetAlpha(float alpha) {
 }
 
 void ChestVisual::Init(int tier) {
-    constexpr int best = 6;  // also where nobody has chosen one
-    SetSkin(tier == 1 ? "default" : fmt::format("Tier_{}", tier > 1 && tier < best ? tier : best));
+    if (chestDatas.empty()) return;
+    const auto place = static_cast<size_t>(tier) - 1;  // where nobody has chosen one it is the best
+    SetSkin(place < chestDatas.size() ? chestDatas[place] : chestDatas.back());
 }
 
 void ChestVisual::Init(GiftRewardTier tier) {
     using enum GiftRewardTier;
-    SetSkin(tier == Bronze    ? "bronze"
-            : tier == Silver  ? "silver"
-            : tier == Gold    ? "gold"
-            : tier == Diamond ? "diamond"
-                              : "regular");
+    SetSkin(tier == Bronze    ? bronze
+            : tier == Silver  ? silver
+            : tier == Gold    ? gold
+            : tier == Diamond ? diamond
+                              : regular);
 }
 
 void ChestVisual::SetSkin(const std::string& name) {

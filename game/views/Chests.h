@@ -28,11 +28,19 @@ public:
     FIELD() std::string open = "open";
     FIELD() std::string stillPeek = "stillPeek";
     FIELD() std::string locked = "locked";
+    // Its looks: a chest's by its tier, the best one last, and a present's.
+    FIELD() std::vector<std::string> chestDatas{"default", "Tier_2", "Tier_3", "Tier_4", "Tier_5", "Tier_6"};
+    FIELD() std::string regular = "regular";
+    FIELD() std::string bronze = "bronze";
+    FIELD() std::string silver = "silver";
+    FIELD() std::string gold = "gold";
+    FIELD() std::string diamond = "diamond";
+    FIELD() std::string christmasSkin = "christmas";
 
-    void Init(int tier);             // a chest, 1 to 6
+    void Init(int tier);             // a chest, from 1
     void Init(GiftRewardTier tier);  // a present
     void SetSkin(const std::string& name);
-    void SetChristmasSkin() { SetSkin("christmas"); }
+    void SetChristmasSkin() { SetSkin(christmasSkin); }
 
     void Appear(bool canClaim) { canClaim ? PlayReadyAnimation() : PlayStillClosedAnimation(); }
     void PlayReadyAnimation(bool loops = true) { Play(ready, loops); }

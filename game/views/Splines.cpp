@@ -107,8 +107,7 @@ void CurvedMesh::Build(int removed) {
         const Vec2 after = i + 1 < count ? Unit(points[i + 1] - points[i]) : Vec2(0);
         const Vec2 side = GetNormal(before + after) * thickness;
         const float part = static_cast<float>(i) / static_cast<float>(count - 1);
-        const engine::Pixel shade =
-            engine::Premultiplied({1, 1, 1, alphaCurve.KeyCount() > 0 ? alphaCurve.Evaluate(part) : 1});
+        const engine::Pixel shade = engine::Premultiplied({1, 1, 1, alphaCurve.Evaluate(part, 1)});
         mesh.vertices.push_back({Vec3(points[i] - side, 0), shade, {startV + part * length, startU}});
         mesh.vertices.push_back({Vec3(points[i] + side, 0), shade, {startV + part * length, endU}});
         if (i == 0) continue;

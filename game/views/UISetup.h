@@ -1,6 +1,6 @@
 #pragma once
 
-// How all buttons pop in and spring back.
+// What is the same in all screens: how buttons pop in and spring back, and how a purchase sounds.
 
 #include "engine/base/Asset.h"
 #include "engine/scene/Curve.h"
@@ -12,6 +12,7 @@ class ASSET("UISetup") UISetup : public engine::DataAsset {
 public:
     FIELD() engine::Curve buttonWobblyScaleIn;  // from nothing to its size
     FIELD() engine::Curve buttonWobblyPress;    // from under the finger
+    FIELD() std::string purchaseSuccessful = "Bought";
 };
 
 }  // namespace views

@@ -150,12 +150,13 @@ bool Handles(const Object& receiver, std::string_view message) {
     });
 }
 
-// What a component says by itself: the fields "mainText", "unlocksIn1DayMessage" and their like.
+// What a component says by itself: the fields "mainText", "unlocksIn1DayMessage", "promotionTitle" and their like.
 std::vector<std::string> OwnSentences(Component& component) {
     std::vector<std::string> texts;
     const Type& type = Type::Of(component);
     for (auto* member : type.Members()) {
-        const bool isSentence = member->name.ends_with("Text") || member->name.ends_with("Message");
+        auto& name = member->name;
+        const bool isSentence = name.ends_with("Text") || name.ends_with("Message") || name.ends_with("Title");
         if (isSentence && member->type == &TypeOf<std::string> && member->Find("Field") && !member->IsProperty())
             texts.push_back(*static_cast<std::string*>(type.MemberAddress(Type::Whole(component), *member)));
     }

@@ -43,9 +43,7 @@ Routine<> AnimatedInventoryItemsVisor::FlipForever() {
     for (size_t i = 0;; ++i) {
         bool isTurned = false;
         co_await FiberAnimation::Animate(scaleAnimationDuration, [&](float part) {
-            const float width = scaleAnimationCurve.KeyCount()
-                                    ? FiberAnimation::EvaluateNormalized(scaleAnimationCurve, part)
-                                    : std::abs(1 - 2 * part);
+            const float width = FiberAnimation::EvaluateNormalized(scaleAnimationCurve, part, std::abs(1 - 2 * part));
             if (inventoryItemsPivot) inventoryItemsPivot->transform.SetLocalScale({scale.x * width, scale.y, scale.z});
             if (part < 0.5f || std::exchange(isTurned, true)) return;
             set(i, 0);

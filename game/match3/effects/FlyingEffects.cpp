@@ -220,8 +220,8 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
             trailPivot->transform.SetLocalAngles({0, 0, turning * t * flight});
         else
             TurnTo(*trailPivot, Bezier(start, first, second, end, part + 0.01f) - place, 0);
-        const float large = scaleCurve.KeyCount() ? size * scaleCurve.Evaluate(t) : size;
-        const float stretch = stretchCurve.KeyCount() ? stretchCurve.Evaluate(std::min(t + ahead, 1.0f)) : 1;
+        const float large = size * scaleCurve.Evaluate(t, 1);
+        const float stretch = stretchCurve.Evaluate(std::min(t + ahead, 1.0f), 1);
         trailPivot->transform.SetLocalScale({large * stretch, large / stretch, 1});
         if (alphaCurve.KeyCount())
             for (auto* shown : pictures) shown->SetAlpha(alphaCurve.Evaluate(t));
@@ -239,8 +239,9 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
         if (piece) piece->transform.SetLocalRotation({1, 0, 0, 0});
     });
     for (float left = parameters.stay; piece && left > 0; left -= Clock::FrameTime()) {
-        piece->transform.SetLocalAngles(
-            {0, 0, std::sin(left * shakeSpeed * 2 * std::numbers::pi_v<float>) * maxShakeAngle});
+        const float shakes = left * shakeSpeed;
+        const float part = shakeCurve.Evaluate(shakes, std::sin(shakes * 2 * std::numbers::pi_v<float>));
+        piece->transform.SetLocalAngles({0, 0, part * maxShakeAngle});
         co_await Frame{};
     }
     co_await Wait{trailTime};
@@ -293,7 +294,7 @@ void HittableSpawnerEntityMovementEffect::LateUpdate() {
     if (scaleCurve.KeyCount()) piece->transform.SetLocalScale(scaleCurve.Evaluate(t));
     if (!image) return;
     MoveInPlane(*image, place);
-    image->transform.SetLocalScale(imageScale * (imageScaleCurve.KeyCount() ? imageScaleCurve.Evaluate(t) : 1));
+    image->transform.SetLocalScale(imageScale * imageScaleCurve.Evaluate(t, 1));
 }
 
 Routine<> AftermathMovesTrailEffect::AnimationLogic(EffectParameters parameters) {

@@ -135,6 +135,7 @@ public:
     FIELD() std::string hitEffect;
     FIELD() float maxShakeAngle = 0;
     FIELD() float shakeSpeed = 9;  // a second
+    FIELD() Curve shakeCurve;      // by the shakes that are left, of that angle; none: a wave
     FIELD() float trailTime = 0.2f;
 
 protected:

@@ -42,6 +42,7 @@ void CollectGoalAnimator::LogicEntityAdded(Entity& entity) {
     slot.UpdateUI(goal.AmountLeft());
     slot.StartHit();
     slots.push_back(&slot);
+    PlaceSlots();
     FitSlots();
     Listen(entity, goal.GoalCollected,
            [this, &slot](CollectGoal& collected, Entity& piece) { GoalCollected(collected, piece, slot); });
@@ -57,6 +58,21 @@ void CollectGoalAnimator::LogicEntityAdded(Entity& entity) {
             slot.StartHit();
         });
     });
+}
+
+void CollectGoalAnimator::PlaceSlots() {
+    if (Layouts.empty()) return;
+    const auto isFor = [](auto& layout) { return layout.slots.size(); };
+    const auto used = std::ranges::find(Layouts, slots.size(), isFor);
+    for (auto layout = Layouts.begin(); layout != Layouts.end(); ++layout) layout->pivot->SetActive(layout == used);
+    for (size_t i = 0; i < slots.size(); ++i) {
+        Object& slot = slots[i]->GetObject();
+        const auto& place = used == Layouts.end() ? area : used->slots[i];
+        const Vec2 room = place->Size() / ui::GetElementSize(slot);
+        slot.SetParent(&place->GetObject(), engine::Keep::Local);
+        slot.transform.SetLocalPosition({0, 0, 0});
+        slot.transform.SetLocalScale(place == area ? 1 : std::min(room.x, room.y));
+    }
 }
 
 // Four or five goals are smaller, so that they stand side by side in the same panel.
@@ -138,7 +154,7 @@ Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, Transform2d& place, Ve
     end.z = start.z;
     const float size = std::max(cells.x, cells.y) * cellSize * board.transform.Scale().x;
     const float picture = slot.picture->Size().x * copy.Parent()->transform.Scale().x;
-    const float slotScale = area->GetTransform().LocalScale().x;
+    const float slotScale = slot.GetTransform().Scale().x / copy.Parent()->transform.Scale().x;
     const AnimationData flight{&copy, start, end, size / picture, slotScale, order->Delay};
     if (!animator) animator = defaultCollectAnimator;
     co_await (animator ? animator->Animate(flight) : FlyInArc(flight));

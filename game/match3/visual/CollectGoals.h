@@ -42,7 +42,12 @@ private:
 
 class COMPONENT() CollectGoalAnimator : public VisualSystem {
 public:
-    FIELD() Handle<ui::UIElement> area;  // lays the slots out
+    struct Layout {
+        FIELD() Handle<Object> pivot;  // is there while this one is used
+        FIELD() std::vector<Handle<ui::UIElement>> slots;
+    };
+    FIELD() Handle<ui::UIElement> area;   // lays the slots out
+    FIELD() std::vector<Layout> Layouts;  // in place of that, the first one for just so many goals
     FIELD() Handle<engine::Template> slotTemplate;
     FIELD() Handle<VisualAnimator> defaultCollectAnimator;  // of pieces whose template has none
     // Where there is neither, pieces fly in an arc.
@@ -75,6 +80,7 @@ private:
     Routine<> CollectPiece(Entity& twin, Transform2d& place, Vec2 cells, std::string sprite, CollectGoalSlot& slot,
                            std::shared_ptr<CollectedPieceOrder> order, Handle<VisualAnimator> animator);
     Routine<> FlyInArc(AnimationData data) const;
+    void PlaceSlots();
     void FitSlots();
 
     std::vector<Handle<CollectGoalSlot>> slots;

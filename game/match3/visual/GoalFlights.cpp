@@ -27,7 +27,7 @@ Routine<> CollectGoalBezierAnimator::AnimateBezier(AnimationData data, float tan
             const Vec3 place = s * s * s * start + 3 * s * s * t * first + 3 * s * t * t * second + t * t * t * end;
             const float scale = glm::mix(data.startScale, data.endScale, t);
             data.piece->transform.SetPosition(place);
-            data.piece->transform.SetLocalScale(scaleCurve.KeyCount() ? scale * scaleCurve.Evaluate(t) : scale);
+            data.piece->transform.SetLocalScale(scale * scaleCurve.Evaluate(t, 1));
             if (!shade) return;
             // Below the piece, as far on the straight way; it vanishes where the ground of the board ends.
             const float part = t * t * (3 - 2 * t);
@@ -83,7 +83,7 @@ Routine<> CollectGoalWobbleMovementAnimator::Animate(AnimationData data) {
         const Vec2 place = at(t), ahead = at(t + 0.02f) - place;
         const float wings =
             1 - 0.35f * static_cast<float>(std::abs(std::sin(engine::Clock::Time() * beats * glm::pi<double>())));
-        const float grown = std::clamp(sizes.KeyCount() ? sizes.Evaluate(t) : t, 0.0f, 1.0f);
+        const float grown = std::clamp(sizes.Evaluate(t, t), 0.0f, 1.0f);
         const float scale = glm::mix(data.startScale, data.endScale, grown);
         data.piece->transform.SetPosition({place, data.startPosition.z});
         data.piece->transform.SetLocalScale({scale * wings, scale, 1});

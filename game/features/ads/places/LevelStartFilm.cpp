@@ -83,7 +83,7 @@ Routine<> LevelStartViewAdComponent::Present(Handle<Object> gift, float aside) c
     audio::Sounds::Play("Present");
     co_await FiberAnimation::Animate(scaleDuration, [gift, &curve = scaleCurve](float part) {
         const float usual = part * (1 + 0.3f * std::sin(part * std::numbers::pi_v<float>));
-        if (gift) gift->transform.SetLocalScale(large * (curve.KeyCount() > 0 ? curve.Evaluate(part) : usual));
+        if (gift) gift->transform.SetLocalScale(large * FiberAnimation::EvaluateNormalized(curve, part, usual));
     });
     co_await Wait{delayBeforeMovement};
     co_await FiberAnimation::Animate(movementDuration, movementAnimationCurve, [=](float part) {

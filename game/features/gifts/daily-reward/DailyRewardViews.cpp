@@ -81,9 +81,8 @@ void MilestoneRewardIcon::PlayClaimableIdleAnimation() {
     shaking.Start([this](this auto) -> Routine<> {
         for (;;)
             co_await FiberAnimation::Animate(1, [this](float t) {
-                const float swing = claimableShakeCurve.KeyCount() > 0
-                                        ? claimableShakeCurve.Evaluate(t)
-                                        : std::sin(4 * t * std::numbers::pi_v<float>) * (1 - t);
+                const float dying = std::sin(4 * t * std::numbers::pi_v<float>) * (1 - t);
+                const float swing = FiberAnimation::EvaluateNormalized(claimableShakeCurve, t, dying);
                 rewardPresent->GetTransform().SetLocalAngles({0, 0, shakeAmount * swing});
             });
     }());

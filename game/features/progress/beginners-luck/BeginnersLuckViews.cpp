@@ -57,7 +57,7 @@ Routine<> BeginnersLuckProgressWidget::HangUp(std::vector<Shelf> places) {
         self->tokens->GetObject().SetActive(false);
         self->cabinet->Pose(last.tier, static_cast<float>(last.medals + 1));
     });
-    const float seconds = 1.05f / static_cast<float>(places.size());
+    const float seconds = duration / static_cast<float>(places.size());
     co_await views::PopIn(&GetObject());
     for (const Shelf place : places) {
         if (!self) co_return;
@@ -79,13 +79,16 @@ Routine<> BeginnersLuckProgressWidget::HangUp(std::vector<Shelf> places) {
     }
 }
 
-Routine<> BeginnersLuckProgressWidget::FlyTo(Handle<Object> token, Vec3 hook, float seconds) const {
+Routine<> BeginnersLuckProgressWidget::FlyTo(Handle<Object> token, Vec3 hook, float seconds) {
     const Vec3 from = GetTransform().Position() + Vec3(0, 250, -10);
-    co_await FiberAnimation::Animate(seconds, [=](float part) {
-        if (!token) return;
-        const float way = part * part * (3 - 2 * part);
-        token->transform.SetPosition(from + (hook - from) * way + Vec3(0, 70 * std::sin(glm::pi<float>() * part), 0));
-        token->transform.SetLocalScale(std::min(1.f, 5 * part) * (1.3f - 0.5f * way));  // it grows where it appears
+    co_await FiberAnimation::Animate(seconds, [=, self = Handle(this)](float part) {
+        if (!token || !self) return;
+        using FiberAnimation::EvaluateNormalized;
+        const float way = EvaluateNormalized(self->movementCurve, part, part), bow = std::sin(glm::pi<float>() * part);
+        const float above = EvaluateNormalized(self->downwardsMovementCurve, part, 70 * bow);
+        const float size = std::min(1.f, 5 * part) * (1.3f - 0.5f * way);  // it grows where it appears
+        token->transform.SetPosition(from + (hook - from) * way + Vec3(0, above, 0));
+        token->transform.SetLocalScale(EvaluateNormalized(self->scaleCurve, part, size));
     });
     if (token) token->SetActive(false);
     audio::Sounds::Play("Clink");
@@ -115,16 +118,16 @@ Routine<> BeginnersLuckProgressWidget::Unlock() {
     const Handle<Object> flying = lock;
     const Vec3 from = flying->transform.LocalPosition();
     audio::Sounds::Play("Key");
-    co_await FiberAnimation::Animate(0.5f, [flying](float part) {
+    co_await FiberAnimation::Animate(shakeDuration, [flying](float part) {
         if (flying) flying->transform.SetLocalAngles({0, 0, 15 * std::sin(6 * glm::pi<float>() * part)});
     });
     std::vector<std::pair<Handle<ui::UIWidget>, float>> fading;  // with what lies over the shelf
     for (auto* widget : unavailable->FindAllBelow<ui::UIWidget>()) fading.emplace_back(widget, widget->Alpha());
-    co_await FiberAnimation::Animate(0.5f, [flying, from, &fading](float part) {
+    co_await FiberAnimation::Animate(flyDuration, [flying, from, angle = rotationAngle, &fading](float part) {
         if (!flying) return;
         for (auto& [widget, alpha] : fading) widget->SetAlpha(alpha * (1 - part * part));
         flying->transform.SetLocalPosition(from + Vec3(260 * part, 420 * part - 760 * part * part, 0));
-        flying->transform.SetLocalAngles({0, 0, -200 * part});
+        flying->transform.SetLocalAngles({0, 0, angle * part});
     });
 }
 

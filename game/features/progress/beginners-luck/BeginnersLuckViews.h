@@ -2,6 +2,7 @@
 
 // The cabinet with its three shelves, and a single shelf before and after a level. They show what they are given.
 
+#include "engine/scene/Curve.h"
 #include "game/economy/RewardGrid.h"
 
 namespace engine {
@@ -39,6 +40,12 @@ public:
     FIELD() Handle<Object> lock;                     // on it
     FIELD(0) Handle<BeginnersLuckTokens> tokens;     // fly to the shelf
     FIELD(0) Handle<engine::ParticleSystem> sparks;  // where one ends
+    FIELD() float duration = 1.05f;                  // of all medals together, until they hang
+    // Of a medal on its way: how far it is, how much higher, and how large; none: in a bow, and smaller and smaller.
+    FIELD() engine::Curve movementCurve = engine::Curve::EaseInOut();
+    FIELD() engine::Curve downwardsMovementCurve, scaleCurve;
+    FIELD() float shakeDuration = 0.5f, flyDuration = 0.5f;  // of the lock
+    FIELD() float rotationAngle = -200;                      // degrees, while that flies
     BUTTON(ClickedButton) Event<> InfoClicked;
 
     void Setup(Shelf shelf, bool canEarn, const std::vector<views::RewardTooltip::Item>& inChest);
@@ -47,7 +54,7 @@ public:
     Routine<> Unlock();  // the next level can bring one again
 
 private:
-    Routine<> FlyTo(Handle<Object> token, Vec3 hook, float seconds) const;
+    Routine<> FlyTo(Handle<Object> token, Vec3 hook, float seconds);
     void Sparkle() const;
     static Routine<> Burst(Handle<Object> token, float seconds);  // there is no hook for it
 };

@@ -48,10 +48,11 @@ void VisualDay::ShowProgress(int completed, int required) {
     for (int i = 0; i < count; ++i) cracks[static_cast<size_t>(i)]->SetActive(i < shown);
 }
 
-static Routine<> Shake(Handle<Object> object, float degrees, float duration) {
+static Routine<> Shake(Handle<Object> object, float degrees, float duration, engine::Curve curve = {}) {
     co_await FiberAnimation::Animate(duration, [=](float part) {
-        if (object)
-            object->transform.SetLocalAngles({0, 0, degrees * (1 - part) * std::sin(6 * glm::pi<float>() * part)});
+        const float dying = (1 - part) * std::sin(6 * glm::pi<float>() * part);
+        const float angle = degrees * FiberAnimation::EvaluateNormalized(curve, part, dying);
+        if (object) object->transform.SetLocalAngles({0, 0, angle});
     });
 }
 
@@ -105,7 +106,7 @@ Routine<> VisualDay::Hop() {
 
 Routine<> VisualDay::Stir() {
     Sparkle();
-    co_await FiberHelper::RunParallel(Hop(), Shake(gift, 14, hop.Length()));
+    co_await FiberHelper::RunParallel(Hop(), Shake(gift, shakeAmount, hop.Length(), giveRewardShakeCurve));
 }
 
 void VisualDay::Sparkle() { GetObject().FindBelow<engine::ParticleSystem>()->Play(); }
@@ -166,14 +167,14 @@ void LevelCalendarPopupInfoView::ShowDay(int number) {
 
 Routine<> LevelCalendarVisualGift::Appear() {
     GetObject().SetActive(true);
-    static const engine::Curve pop({{0, 0, 0, 3}, {0.3f, 1.12f, 0, 0}, {0.45f, 1, 0, 0}});
-    co_await FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), pop, 0);
+    co_await FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), scaleInCurve, 0);
 }
 
 Routine<> LevelCalendarVisualGift::AnimateOpen() {
     audio::Sounds::Play("Present");
     static const engine::Curve swell({{0, 1, 0, 0}, {0.15f, 0.88f, 0, 0}, {0.3f, 1.15f, 0, 0}, {0.45f, 1, 0, 0}});
     co_await FiberHelper::RunParallel(FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), swell, 0), ThrowLid());
+    co_await Wait{waitTimeAfterOpen};
 }
 
 // Off before anything comes out.

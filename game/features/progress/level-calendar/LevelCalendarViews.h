@@ -34,6 +34,8 @@ public:
     FIELD() Handle<ui::UILabel> toolTipLabel;
     FIELD() Handle<Object> toolTipBox;
     FIELD() engine::Curve hop;
+    FIELD() float shakeAmount = 14;              // degrees, of a parcel that is about to be opened
+    FIELD() engine::Curve giveRewardShakeCurve;  // of those; none: to and fro, less and less
     BUTTON(VisualDayClicked) Event<> Clicked;
 
     // What it says of itself: a theme may have words of its own.
@@ -111,6 +113,8 @@ public:
     FIELD() Handle<Object> gift;
     FIELD() Handle<ui::UISprite> lid;
     FIELD() Handle<engine::ParticleSystem> sparks;
+    FIELD() engine::Curve scaleInCurve = engine::Curve({{0, 0, 0, 3}, {0.3f, 1.12f, 0, 0}, {0.45f, 1, 0, 0}});
+    FIELD() float waitTimeAfterOpen = 0;
     void Init(int) override { GetObject().SetActive(false); }
     Routine<> Appear() override;
     Routine<> Disappear() override;

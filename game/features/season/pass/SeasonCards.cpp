@@ -74,7 +74,16 @@ void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string&
 // ---- The parts of a card ----
 
 static bool IsGone(const CardState& card) { return card.isTaken || (card.isOver && card.group.IsLastCall()); }
-static float AlphaOf(const CardState& card) { return IsGone(card) ? 0.55f : 1; }
+
+float SeasonPassCardFadingVisual::AlphaOf(const CardState& card) const {
+    return IsGone(card) ? transparencyAnimValue : 1;
+}
+void SeasonPassCardFadingVisual::SetAlpha(float alpha) { GetObject().Get<ui::UIWidget>()->SetAlpha(alpha); }
+Routine<> SeasonPassCardFadingVisual::Fade() {
+    return foundation::FiberAnimation::Animate(transparencyAnimDuration, [self = Handle(this)](float part) {
+        if (self) self->SetAlpha(1 + (self->transparencyAnimValue - 1) * part);
+    });
+}
 
 static SeasonPassRewardCardAppearanceData::SeasonPassRewardCardAppearance AppearanceOf(const CardState& card,
                                                                                        const CardServices& services) {
@@ -119,7 +128,7 @@ void SeasonPassCardQuantityLabelVisual::Show(const CardState& card, const CardSe
                       ? std::to_string(amounts.front().Amount)
                       : GetFormattedQuantity(services.inventory, amounts.front()));
     label.SetColor(card.IsDoubled() ? specialColor : defaultColor);
-    label.SetAlpha(IsGone(card) ? 0.85f : 1);  // paler, but legible
+    label.SetAlpha(AlphaOf(card));
 }
 
 void SeasonPassCardChestVisual::Show(const CardState& card, const CardServices&) {
@@ -141,7 +150,7 @@ void SeasonPassCardShimmerVisual::Show(const CardState& card, const CardServices
 
 Routine<> SeasonPassCardLockVisual::Unlock() {
     audio::Sounds::Play("Key");
-    return views::PlayUntilEnd(GetObject().Get<engine::SkeletalAnimation>(), "Unlock");
+    return views::PlayUntilEnd(GetObject().Get<engine::SkeletalAnimation>(), animationName);
 }
 void SeasonPassCardLockVisual::Refuse() {
     audio::Sounds::Play("Denied");
@@ -180,22 +189,13 @@ Routine<> SeasonPassCardVisual::Expire() const {
     auto* ribbon = Find<SeasonPassCardRibbonVisual>();
     auto* clock = Find<SeasonPassCardTimerVisual>();
     const bool isStillThere = ribbon && ribbon->GetObject().IsActive() && ribbon->twice->IsActive();
-    std::vector<Handle<ui::UIWidget>> fading;
-    const auto fade = [&](auto* part) {
-        if (part && !isStillThere) fading.push_back(part->GetObject().template Get<ui::UIWidget>());
-    };
-    fade(Find<SeasonPassCardFrameVisual>());
-    fade(Find<SeasonPassCardItemDisplayVisual>());
-    fade(Find<SeasonPassCardQuantityLabelVisual>());
-    const Handle<SeasonPassCardChestVisual> chest = isStillThere ? nullptr : Find<SeasonPassCardChestVisual>();
-    if (auto* shimmer = chest ? Find<SeasonPassCardShimmerVisual>() : nullptr) shimmer->GetObject().SetActive(false);
-    co_await foundation::FiberHelper::RunParallel(
-        Shrink({ribbon ? &ribbon->GetObject() : nullptr, clock ? &clock->GetObject() : nullptr}),
-        foundation::FiberAnimation::Animate(0.6f, [=](float part) {
-            for (auto& widget : fading)
-                if (widget) widget->SetAlpha(1 - 0.45f * part);
-            if (chest) chest->SetAlpha(1 - 0.45f * part);
-        }));
+    std::vector<Routine<>> together;
+    together.push_back(Shrink({ribbon ? &ribbon->GetObject() : nullptr, clock ? &clock->GetObject() : nullptr}));
+    if (!isStillThere) {
+        for (auto* part : GetObject().FindAllBelow<SeasonPassCardFadingVisual>()) together.push_back(part->Fade());
+        if (auto* shimmer = Find<SeasonPassCardShimmerVisual>()) shimmer->GetObject().SetActive(false);
+    }
+    co_await foundation::FiberHelper::RunParallel(std::move(together));
 }
 
 // ---- The columns ----
@@ -211,7 +211,7 @@ Routine<> SeasonPassMainViewRewardColumnVisual::AnimateLockDivider(bool isLockin
     Handle<engine::SkeletalAnimation> gate = lockDivider;
     gate->GetObject().SetActive(true);
     audio::Sounds::Play(isLocking ? "Wood" : "GoalDone");
-    co_await views::PlayUntilEnd(gate, isLocking ? "Lock" : "Unlock");
+    co_await views::PlayUntilEnd(gate, isLocking ? lockAnimationName : unlockAnimationName);
     if (gate) gate->GetObject().SetActive(isLocking);
 }
 

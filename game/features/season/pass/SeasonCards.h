@@ -126,11 +126,22 @@ public:
 };
 using CardPart = SeasonPassCardComponentVisualBase;
 
-class COMPONENT() SeasonPassCardFrameVisual : public CardPart {
+// Grows paler once its card is over, or taken.
+class SeasonPassCardFadingVisual : public CardPart {
+public:
+    FIELD() float transparencyAnimDuration = 0.6f, transparencyAnimValue = 0.55f;
+    virtual void SetAlpha(float alpha);
+    Routine<> Fade();
+
+protected:
+    float AlphaOf(const CardState& card) const;
+};
+
+class COMPONENT() SeasonPassCardFrameVisual : public SeasonPassCardFadingVisual {  // has a look of its own then
 public:
     void Show(const CardState& card, const CardServices& services) override;
 };
-class COMPONENT() SeasonPassCardItemDisplayVisual : public CardPart {
+class COMPONENT() SeasonPassCardItemDisplayVisual : public SeasonPassCardFadingVisual {
 public:
     void Show(const CardState& card, const CardServices& services) override;
 };
@@ -138,15 +149,16 @@ class COMPONENT() SeasonPassCardGameItemGraphicVisual : public CardPart {
 public:
     void Show(const CardState& card, const CardServices& services) override;
 };
-class COMPONENT() SeasonPassCardQuantityLabelVisual : public CardPart {
+class COMPONENT() SeasonPassCardQuantityLabelVisual : public SeasonPassCardFadingVisual {
 public:
+    SeasonPassCardQuantityLabelVisual() { transparencyAnimValue = 0.85f; }             // it stays legible
     FIELD() engine::Color defaultColor{1, 1, 1, 1}, specialColor{1, 0.93f, 0.35f, 1};  // while it is doubled
     void Show(const CardState& card, const CardServices& services) override;
 };
-class COMPONENT() SeasonPassCardChestVisual : public CardPart {
+class COMPONENT() SeasonPassCardChestVisual : public SeasonPassCardFadingVisual {
 public:
     void Show(const CardState& card, const CardServices&) override;
-    void SetAlpha(float alpha);
+    void SetAlpha(float alpha) override;
 };
 class COMPONENT() SeasonPassCardShimmerVisual : public CardPart {  // of a chest, until it is taken
 public:
@@ -168,6 +180,7 @@ public:
 };
 class COMPONENT() SeasonPassCardLockVisual : public CardPart {
 public:
+    FIELD() std::string animationName = "Unlock";
     void Show(const CardState& card, const CardServices&) override { GetObject().SetActive(card.isLocked); }
     Routine<> Unlock();  // it springs open and falls
     void Refuse();
@@ -215,6 +228,7 @@ public:
     FIELD() Handle<Object> darkStage;                       // before it: only great ones shine from afar
     FIELD() Handle<Object> scrim;                           // still to be reached
     FIELD() Handle<engine::SkeletalAnimation> lockDivider;  // stands before the first of these
+    FIELD() std::string lockAnimationName = "Lock", unlockAnimationName = "Unlock";
 
     void ShowBadge(SeasonPassStageBadge badge);
     Object& Pivot(Side side) const { return side == Side::Free ? *freeCardPivot : *premiumCardPivot; }

@@ -203,8 +203,7 @@ void SeasonScreens::FillPrize(SeasonPassMainView& view) const {
     view.greatPrize->SetActive(isFriend);
     if (!isFriend) return;
     ShowPrizeIn(*view.prize, services.prizes, shown->SpecialItemId, Moves());
-    constexpr float usual = static_cast<float>(Mode::Large), step = 0.12f;
-    SetHeight(view.prize->GetObject(), 1 + step * (static_cast<float>(shown->SpotlightDisplayMode) - usual));
+    SetHeight(view.prize->GetObject(), view.SpotlightSize(shown->SpotlightDisplayMode));
     view.prizeStage->SetText(NameOfStage(at));
     view.ShowBadge(*view.prizeStage->GetObject().Parent(), badge);
     view.prizeLock->SetActive(!season.HasTicket() || season.CountReached() < at);
@@ -236,7 +235,7 @@ Routine<> SeasonScreens::PlayTicket(Handle<SeasonPassMainView> view) {
     view->scrollList->SetScrollToStage(track.CountReachedWith(Seen().LastSeenPoints));
     if (const auto ways = track.WayFrom(Seen().LastSeenPoints); !ways.empty()) view->ShowStage(ways.front());
     const bool hasLocks = HasLocksToOpen();
-    if (hasLocks || Seen().LastSeenPoints < season.Points()) co_await Wait{0.5f};  // the view comes first
+    if (hasLocks || Seen().LastSeenPoints < season.Points()) co_await Wait{view->start};  // the view comes first
     if (hasLocks && view) co_await OpenLocks(view);
 }
 

@@ -26,6 +26,15 @@ void SeasonPassMainView::ShowBadge(Object& sprite, SeasonPassStageBadge badge) c
     if (look < numbers.size()) sprite.FindBelow<ui::UILabel>()->SetFontStyle(numbers[look]);
 }
 
+float SeasonPassMainView::SpotlightSize(SeasonPassSpotlightDisplayMode mode) const {
+    using enum SeasonPassSpotlightDisplayMode;
+    return mode == ExtraSmall ? spotlightSizeExtraSmall
+           : mode == Small    ? spotlightSizeSmall
+           : mode == Medium   ? spotlightSizeMedium
+           : mode == Large    ? spotlightSizeLarge
+                              : spotlightSizeExtraLarge;
+}
+
 // On a tablet it would leave no more of the picture than its top.
 void SeasonPassMainView::MakeRoomForTakeAll() const {
     if (!picture) return;
@@ -59,7 +68,7 @@ Routine<> SeasonPassMainView::FlyTo(Vec3 gate) const {
         if (flying) flying->SetActive(false);
     }};
     flying->SetActive(true);
-    co_await foundation::FiberAnimation::Animate(trailAnimationDuration, engine::Curve::EaseInOut(), [=](float part) {
+    co_await foundation::FiberAnimation::Animate(trailAnimationDuration, trailAnimationCurve, [=](float part) {
         if (flying) flying->transform.SetPosition({glm::mix(Vec2(from), Vec2(gate), part), from.z - 1});
     });
     if (!end) co_return;

@@ -39,7 +39,12 @@ public:
     FIELD() Handle<views::RewardTooltip> bubble;  // what a card holds
     // Of the amounts in it; the other one while he gets twice as much.
     FIELD() engine::Color defaultColor{1, 1, 1, 1}, specialColor{1, 0.93f, 0.35f, 1};
+    FIELD() float start = 0.5f;                                              // seconds until what is new is played
+    FIELD() engine::Curve trailAnimationCurve = engine::Curve::EaseInOut();  // of the comet
     FIELD() float trailAnimationDuration = 0.4f, progressBarAnimationDuration = 0.8f;  // the whole bar
+    // Of the great prize, in parts of its place; its gift says which.
+    FIELD() float spotlightSizeExtraSmall = 0.64f, spotlightSizeSmall = 0.76f, spotlightSizeMedium = 0.88f;
+    FIELD() float spotlightSizeLarge = 1, spotlightSizeExtraLarge = 1.12f;
     BUTTON(InfoClicked) Event<> OnInfoClicked;
     BUTTON(BuyPassClicked) Event<> OnBuyPassClicked;
     BUTTON(DoubleTokensInfoClicked) Event<> OnDoubleTokensInfoClicked;
@@ -48,6 +53,7 @@ public:
 
     void ShowStage(const RewardTrack::Way& way);  // the bar, and the stage at its end
     void ShowBadge(Object& sprite, SeasonPassStageBadge badge) const;
+    float SpotlightSize(SeasonPassSpotlightDisplayMode mode) const;
     void MakeRoomForTakeAll() const;
     Routine<> FillBar(RewardTrack::Way way) const;  // the longer, the farther it goes
     Routine<> HopBadge(float growth) const;         // of the stage at its end
