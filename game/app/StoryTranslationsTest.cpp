@@ -5,22 +5,29 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Translations.h"
 #include "game/map/Props.h"
+#include "game/story/Dialogs.h"
 #include "game/story/Story.h"
+#include "game/video/Video.h"
 
 using namespace story;
 
-// "Which bench?" on all maps.
-static std::set<std::string> QuestionsOfThings() {
+// "Which bench?" on all maps, and what is read in films; each with its context.
+static std::set<std::pair<std::string, std::string>> TextsOfScenes() {
     using engine::Bundle;
-    std::set<std::string> questions;
+    std::set<std::pair<std::string, std::string>> texts;
     for (auto& file : engine::Files::List(Bundle::Packaged(""), "*.assetbundle")) {
         const auto bundle = Bundle::Open(Bundle::Packaged(file));
-        for (auto& path : bundle->Scenes())
-            if (const auto scene = bundle->Load<engine::Template>(path))
-                for (auto* prop : scene->Root().FindAllBelow<map::MapProp>(engine::Inactive::Include))
-                    if (!prop->question.empty()) questions.insert(prop->question);
+        for (auto& path : bundle->Scenes()) {
+            const auto scene = bundle->Load<engine::Template>(path);
+            if (!scene) continue;
+            for (auto* prop : scene->Root().FindAllBelow<map::MapProp>(engine::Inactive::Include))
+                if (!prop->question.empty()) texts.emplace(prop->question, "");
+            for (auto* film : scene->Root().FindAllBelow<video::Film>(engine::Inactive::Include))
+                for (size_t i = 0; film->subtitles && i < film->subtitles->subtitles.size(); ++i)
+                    texts.emplace(film->subtitles->subtitles[i].text, film->subtitles->ContextOf(i));
+        }
     }
-    return questions;
+    return texts;
 }
 
 // A line that has been changed in English falls back to English everywhere, and nobody notices.
@@ -35,12 +42,14 @@ TEST(StoryTranslationsTest, EveryLineOfTheStoryIsThereInEachLanguage) {
     std::map<foundation::LanguageCode, Language> languages;
     for (auto code : {foundation::LanguageCode::DE, foundation::LanguageCode::JA}) languages[code].texts.Choose(code);
     size_t lines = 0;
-    auto check = [&](const std::string& text, const std::string& context) {
+    auto check = [&](const std::string& text, const std::string& context, bool isName = false) {
         ++lines;
-        for (auto& [code, language] : languages)
+        for (auto& [code, language] : languages) {
+            if (isName && code == LanguageCode::DE) continue;  // Rosa is Rosa there
             if (language.texts.Get(text, context) == text)
                 language.missing.push_back(
                     fmt::format("\"{}\" ({})", text, context.empty() ? "MapProps.json" : context));
+        }
     };
     for (auto& info : database->tasks) {
         Fiber loading([&](this auto) -> Routine<> {
@@ -53,7 +62,9 @@ TEST(StoryTranslationsTest, EveryLineOfTheStoryIsThereInEachLanguage) {
         ASSERT_TRUE(loading.IsTerminated()) << info.ID;
         if (info.StarsRequired > 0) check(info.Title, ChapterContext({info.StorylineId, info.Chapter}) + "/Task Title");
     }
-    for (auto& question : QuestionsOfThings()) check(question, "");
+    for (auto& [text, context] : TextsOfScenes()) check(text, context);
+    const auto people = game.Get<content::IVistelAssetLoader>().LoadAsset<DialogCharacterDatabase>();
+    for (auto& speaker : people->characters) check(speaker.Name, "Dialog Character Name", true);
     EXPECT_GT(lines, 150u);
     for (auto& [code, language] : languages)  // a line each: none hides behind the other's
         EXPECT_TRUE(language.missing.empty())
