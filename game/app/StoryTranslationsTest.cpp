@@ -72,6 +72,68 @@ TEST(StoryTranslationsTest, EveryLineOfTheStoryIsThereInEachLanguage) {
             << fmt::format("{}", fmt::join(language.missing, ", "));
 }
 
+// The texts in each argument of a call, whose source begins behind its bracket: of `isOne ? "day" : "days", "menu"` these are
+// "day" and "days", and "menu".
+static std::vector<std::vector<std::string>> TextsOfCall(std::string_view source) {
+    std::vector<std::vector<std::string>> arguments(1);
+    bool goesOn = false;  // as the same text, in another pair of quotes
+    int depth = 1;
+    for (size_t at = 0; depth > 0; ++at) {
+        const char sign = source.at(at);
+        if (std::isspace(static_cast<unsigned char>(sign))) continue;
+        if (sign == '"') {
+            const size_t start = at++;
+            while (source.at(at) != '"') at += source[at] == '\\' ? 2 : 1;
+            if (!goesOn) arguments.back().emplace_back();
+            arguments.back().back() += Json::Parse(source.substr(start, at + 1 - start)).Text();
+        }
+        goesOn = sign == '"';
+        depth += (sign == '(' || sign == '{') - (sign == ')' || sign == '}');
+        if (sign == ',' && depth == 1) arguments.emplace_back();
+    }
+    return arguments;
+}
+
+static std::string SourceWithoutRemarks(const std::string& file) {
+    std::string source = *engine::Files::Read(file);
+    for (size_t at = 0; (at = source.find("//", at)) != source.npos; ++at)
+        if (at == 0 || std::isspace(static_cast<unsigned char>(source[at - 1])))  // and no address
+            source.erase(at, source.find('\n', at) - at);
+    return source;
+}
+
+static bool HasWord(std::string_view text) {  // "x{0}" has none
+    const auto isLetter = [](unsigned char sign) { return std::isalpha(sign) != 0; };
+    return std::ranges::adjacent_find(text, std::logical_and(), isLetter) != text.end();
+}
+
+// Such as L::Get("Play"). The build sees only what stands in data.
+TEST(StoryTranslationsTest, WhatTheSourceLooksUpIsTranslated) {
+    std::set<std::string> known;
+    foundation::ForEachTranslation([&](auto&, auto& key, auto&) { known.insert(key); });
+    size_t texts = 0;
+    const auto check = [&](const std::string& call, const std::string& source, size_t at, const std::string& file) {
+        const auto arguments = TextsOfCall(std::string_view(source).substr(at));
+        const bool hasContext = call == "L::Get(" && arguments.size() > 1 && !arguments[1].empty();
+        const std::string context = hasContext ? arguments[1][0] : "";
+        for (auto& text : arguments[0]) {
+            ++texts;
+            if (HasWord(text) && !known.contains(TranslationKey(text, context)))
+                ADD_FAILURE() << fmt::format("{}:{}: '{}' has no translations in assets/resources/Localization{}", file,
+                                             std::count(source.begin(), source.begin() + at, '\n') + 1, text,
+                                             hasContext ? fmt::format(", below \"@{}\"", context) : "");
+        }
+    };
+    for (auto& name : engine::Files::List("game", "*", true)) {
+        if (!(name.ends_with(".h") || name.ends_with(".cpp")) || name.ends_with("Test.cpp")) continue;
+        const std::string file = "game/" + name, source = SourceWithoutRemarks(file);
+        for (const std::string call : {"L::Get(", "L::Format("})
+            for (size_t at = 0; (at = source.find(call, at)) != source.npos;)
+                check(call, source, at += call.size(), file);
+    }
+    EXPECT_GT(texts, 400u);
+}
+
 // Where a phrase ends, a line may; so nobody reads "plea" and "se".
 TEST(StoryTranslationsTest, NoPhraseOfJapaneseEndsWithinAWord) {
     features::TestGame game;
