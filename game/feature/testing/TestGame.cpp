@@ -33,6 +33,7 @@
 #include "game/home/HomeScreen.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/Levels.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/reports/LevelReports.h"
 #include "game/ui/Button.h"
@@ -216,6 +217,17 @@ home::MainMapState& TestGame::ShowMap() {
     flows.Push(map);
     while (!map->IsMapIdle()) Frames(1);
     return *map;
+}
+
+int TestGame::IndexOfLevel(const std::string& file) {
+    const auto& levels = levelplay::LevelDatabaseCollection::Get("Main").levelStubs;
+    const auto found = std::ranges::find(levels, file, &levelplay::LevelStub::AssetName);
+    if (found == levels.end()) throw std::runtime_error(fmt::format("There is no level {}", file));
+    return static_cast<int>(found - levels.begin());
+}
+
+void TestGame::ReachLevel(const std::string& file) {
+    Get<levelplay::MainLevelsManager>().SetCurrentLevel(IndexOfLevel(file));
 }
 
 void TestGame::WinLevel() {

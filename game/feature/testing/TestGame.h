@@ -62,6 +62,9 @@ public:
     home::MainMapState& ShowMap();  // with buttons and pop-ups of the features that have been asked for
     void WinLevel();                // the next one, from the map and back to it
     std::string LeaveLevel();       // the next one, after a move; gives what reports say that he lost
+    // Whoever wants a certain board names its file, such as "039": others may come to lie before it.
+    void ReachLevel(const std::string& file);  // it is the next one
+    static int IndexOfLevel(const std::string& file);
     void Away(int64_t seconds);
     void Kill();  // and started again: only what was saved by now is there
     // The same in the middle of a frame, when this lay on the disk.
