@@ -243,7 +243,8 @@ std::string TestGame::LeaveLevel() {
     Get<levelplay::LevelFlows>().StartNextLevelFlow();
     Play(
         "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5\nmove\nwait 2\ntap pause\n"
-        "tap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave\ngone GameView");
+        "tap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave\n"
+        "until MainMapButtonsView\nwait 2");
     const auto* report = Get<analytics::Analytics>().Last("reactOnConsequenceView");  // none: it cost nothing
     return report ? (*report)["ConsequenceInfo"].Text() : "";
 }

@@ -181,6 +181,8 @@ TEST_F(SeasonPassTest, ReportsTellWhatHeLostByLeaving) {
     game.ShowMap();
     game.Play("calm");
     EXPECT_EQ(game.LeaveLevel(), "Points to be gained currently: 10 | Points to be gained from next attempt: 7");
+    game.WinLevel();
+    EXPECT_EQ(season->Points(), 7);
 }
 
 TEST_F(SeasonPassTest, WhatAnotherPlayerHasSeenOnThisPhoneIsNewsToThisOne) {
