@@ -22,9 +22,10 @@ TEST(AftermathTest, EveryKindOfHardLevelSaysSoAndPaysMore) {
                                                "HardLevelSettings": {"BaseCoinsAmount": 1000}}})");
     int settled = 0;
     On won{game.Get<LevelResults>().LevelDecided, [&](const LevelResult& level) { settled = level.Coins; }};
-    for (auto [level, title, coins] :
-         {std::tuple(26, "Level 26", 1), {27, "Super Hard Level 27", 1000}, {31, "Hard Level 31", 1000}}) {
-        game.Get<MainLevelsManager>().SetCurrentLevel(level - 1);
+    for (auto [file, kind, coins] :
+         {std::tuple("026", "Level", 1), {"027", "Super Hard Level", 1000}, {"031", "Hard Level", 1000}}) {
+        game.ReachLevel(file);
+        const std::string title = fmt::format("{} {}", kind, game.IndexOfLevel(file) + 1);
         game.Get<LevelFlows>().StartNextLevelFlow();
         auto& view = game.Await<LevelStartView>();
         EXPECT_TRUE(view.GetObject().FindAnywhereBelow("title")->Get<ui::UILabel>()->text == title) << title;
@@ -41,7 +42,7 @@ TEST(AftermathTest, EveryKindOfHardLevelSaysSoAndPaysMore) {
 }
 
 static GameBoard& OpenLevel(features::TestGame& game) {
-    game.Get<MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+    game.ReachLevel("039");  // without a lesson
     game.Get<LevelFlows>().StartNextLevelFlow();
     game.Await<LevelStartView>().PlayButtonClicked.Raise();
     auto& board = *game.Await<GameView>().board;

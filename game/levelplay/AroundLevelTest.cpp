@@ -170,7 +170,7 @@ TEST_F(AroundLevelTest, ButtonsOfTheMapMakeRoomForTheStartOfALevel) {
 TEST_F(AroundLevelTest, TheBoardLeavesRoomForWhatCountsAndForBoosters) {
     for (const Vec2 screen : {Vec2{640, 1136}, Vec2{1600, 2560}, Vec2{1536, 2048}}) {
         engine::Device::SetScreenSize(screen);
-        game.Get<MainLevelsManager>().SetCurrentLevel(36);  // eight cells wide and nine high
+        game.ReachLevel("037");  // eight cells wide and nine high
         game.Get<LevelFlows>().StartNextLevelFlow();
         game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2");
         const auto& board = *game.View<GameView>()->board;
@@ -203,7 +203,7 @@ struct Offered {
 TEST(ReturnTest, NothingIsForSaleAtTheReturnFromALostLevel) {
     features::TestGame game;
     const Offered offered(game);
-    game.Get<MainLevelsManager>().SetCurrentLevel(17);  // without a lesson
+    game.ReachLevel("018");  // without a lesson
     game.LeaveLevel();
     game.Seconds(1);
     EXPECT_EQ(offered.times, 1);

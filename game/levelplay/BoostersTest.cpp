@@ -34,14 +34,18 @@ using economy::InventoryItem;
 class BoostersTest : public testing::Test {
 protected:
     BoostersTest() { Begin(); }
-    // At a level where nothing is new: no booster is free or presented, and no character.
+    // At a level where nothing is new: no booster is free or presented, and no character. The number is that of its file.
     void Begin(int level = 30) {
         game.Get<BoosterClientSystem>();
         game.Get<liveops::ButtonAreaController>();
-        game.Get<MainLevelsManager>().SetCurrentLevel(level - 1);
+        game.ReachLevel(fmt::format("{:03}", level));
         for (auto& booster : Model().Boosters()) game.Get<BoosterUnlockModel>().SetFreeBoostersGranted(*booster);
         for (auto& character : Characters().Database().characters) Characters().Unlock(character.id);
         game.Frames(1);
+    }
+    TutorialAsset& Lesson() {  // of that level
+        const auto number = game.Get<MainLevelsManager>().GetNextLevelProxyToPlay().HumanNumber();
+        return *engine::Resources::Load<TutorialAsset>(fmt::format("Tutorials/{:03}", number));
     }
     RpgModel& Characters() { return game.Get<RpgModel>(); }
     BoosterModel& Model() { return game.Get<BoosterModel>(); }
@@ -641,7 +645,7 @@ TEST_F(BoostersTest, ALessonEndsWithTheUseOfWhatItTeaches) {
 }
 
 TEST_F(BoostersTest, TheBackKeyPausesALessonThatWantsATapOnTheBoard) {
-    Begin(0);
+    Begin(1);
     OpenLevel().PlayButtonClicked.Raise();
     game.Await<TutorialStepView>();
     game.Play("wait 1\nkey escape\nuntil LevelPauseView");
@@ -650,7 +654,7 @@ TEST_F(BoostersTest, TheBackKeyPausesALessonThatWantsATapOnTheBoard) {
 // Whatever is tapped in a lesson: only what it asks for does something, and afterwards all is as before.
 TEST_F(BoostersTest, ALessonIsAboutOneThing) {
     Begin(22);
-    auto& steps = engine::Resources::Load<TutorialAsset>("Tutorials/022")->steps;
+    auto& steps = Lesson().steps;
     steps.insert(steps.begin(), {.message = "A rake!", .activeCells = {{2, 5}}});
     OnExit restore([&steps] { steps.erase(steps.begin()); });
     for (auto& character : Characters().Database().characters) Characters().Unlock(character.id);
@@ -696,12 +700,12 @@ TEST_F(BoostersTest, ALessonThatLightsNoCellTakesAnyOfThem) {
 
 TEST_F(BoostersTest, ALessonPointsAtABoosterUntilItHasBeenReadAndTappedAway) {
     Begin(8);
-    TutorialStep& step = engine::Resources::Load<TutorialAsset>("Tutorials/008")->steps.back();
+    TutorialStep& step = Lesson().steps.back();
     step.dismissType = TutorialDismissType::HighlightBooster;
     OnExit restore([&step] { step.dismissType = TutorialDismissType::UseBooster; });
     OpenLevel().PlayButtonClicked.Raise();
     game.Await<TutorialStepView>().Close();
-    while (!game.View<TutorialStepView>() || game.View<TutorialStepView>()->IsClosing()) game.Frames(1);
+    game.Await<TutorialStepView>();
     game.Frames(3);
     const auto view = game.View<TutorialStepView>();
     const auto& button = game.Get<BoosterButtonsListener>().GetButton(Of(step.boosterId))->GetObject();
@@ -719,7 +723,7 @@ TEST_F(BoostersTest, ALessonPointsAtABoosterUntilItHasBeenReadAndTappedAway) {
 // Lessons may come from another build, in which he would have it by now.
 TEST_F(BoostersTest, ALessonAboutALockedBoosterPassesBy) {
     Begin(8);
-    std::string& id = engine::Resources::Load<TutorialAsset>("Tutorials/008")->steps.back().boosterId;
+    std::string& id = Lesson().steps.back().boosterId;
     OnExit restore([&id, before = std::exchange(id, InventoryItem::BoosterShuffle)] { id = before; });
     OpenLevel().PlayButtonClicked.Raise();
     game.Await<TutorialStepView>().Close();
@@ -730,7 +734,7 @@ TEST_F(BoostersTest, ALessonAboutALockedBoosterPassesBy) {
 
 TEST_F(BoostersTest, ALessonWithoutWordsIsOverAtTheFirstTap) {
     Begin(4);
-    std::string& message = engine::Resources::Load<TutorialAsset>("Tutorials/004")->steps.front().message;
+    std::string& message = Lesson().steps.front().message;
     OnExit restore([&message, before = std::exchange(message, "")] { message = before; });
     OpenLevel().PlayButtonClicked.Raise();
     game.Await<TutorialStepView>();
@@ -740,7 +744,7 @@ TEST_F(BoostersTest, ALessonWithoutWordsIsOverAtTheFirstTap) {
 
 TEST_F(BoostersTest, ALessonAboutALaterRegionLetsThePlayerGetThere) {
     Begin(3);
-    int& region = engine::Resources::Load<TutorialAsset>("Tutorials/003")->steps.front().region;
+    int& region = Lesson().steps.front().region;
     region = 1;
     OnExit restore([&region] { region = 0; });
     OpenLevel().PlayButtonClicked.Raise();

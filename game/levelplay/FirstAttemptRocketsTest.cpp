@@ -14,7 +14,7 @@ TEST(FirstAttemptRocketsTest, OnlyTheFirstAttemptAtANewLevelHasThem) {
     auto& flows = game.Get<PlayFlowEvents>();
     const std::string hash = liveops::AbTest(tests, liveops::FirstAttemptBiasedRockets()).TypeId();
     const FirstAttemptRockets rockets(tests, flows, game.Get<MainLevelsManager>(), game.storage);
-    game.Get<MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+    game.ReachLevel("039");  // without a lesson
     game.Frames(3);
     const backend::AbTestGroupDTO group{.Id = "a", .Config = Json::Object{{"MinimumLevelsBeforeEndOfContent", 5}}};
     const backend::AbTestDTO test{.Id = "t1", .DefinitionHash = hash, .Group = group};

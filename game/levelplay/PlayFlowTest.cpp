@@ -10,6 +10,7 @@
 #include "game/economy/InventorySystem.h"
 #include "game/economy/NewPlayer.h"
 #include "game/economy/VisualInventorySystem.h"
+#include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/LevelPlaying.h"
 #include "game/levelplay/StartView.h"
@@ -432,7 +433,7 @@ TEST_F(PlayFlowTest, ALevelCanBeWonInItsLesson) {
 }
 
 TEST_F(PlayFlowTest, WhoHasReadALessonPlaysAtOnceAndIsNotTaughtAgain) {
-    game->play.mainLevels.SetCurrentLevel(6);
+    game->play.mainLevels.SetCurrentLevel(features::TestGame::IndexOfLevel("007"));
     StartLesson().Close();
     Frames(15);
     GameBoard& board = *game->manager.FindView<GameView>()->board;
@@ -549,7 +550,8 @@ TEST_F(PlayFlowTest, OnATabletALessonDoesNotTouchWhatItSpeaksOf) {
 TEST_F(PlayFlowTest, OnATabletALessonHidesNoGoals) {
     const OnExit restore{[size = engine::Device::ScreenSize()] { engine::Device::SetScreenSize(size); }};
     engine::Device::SetScreenSize({768, 1024});
-    game->play.mainLevels.SetCurrentLevel(24);  // with lit pieces from the top to the bottom
+    const int tall = features::TestGame::IndexOfLevel("025");  // with lit pieces from the top to the bottom
+    game->play.mainLevels.SetCurrentLevel(tall);
     auto& view = StartLesson();
     Frames(30);
     const auto& shown = game->manager.FindView<GameView>()->board->VisualLevelSimulation();

@@ -234,7 +234,7 @@ TEST_F(PlacementsTest, ALevelBringsThemAtItsStartAndWhenItWasLost) {
     Add("Before.");
     Add("After");
     game.Get<levelplay::LevelPlacements>();
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);  // one without a lesson
+    game.ReachLevel("005");  // one without a lesson
     game.ShowMap();
     game.Seconds(1);
     game.Get<home::PlayButton>().Pressed.Raise();

@@ -15,7 +15,7 @@ namespace video {
 std::string Subtitles::TextAt(float time) const {
     const auto line = std::ranges::find_if(subtitles, [=](auto& one) { return time < one.endPoint; });
     if (line == subtitles.end() || time < line->startPoint) return {};
-    std::string text = L::Get(line->text, fmt::format("{}_{:02}", name, line - subtitles.begin()));
+    std::string text = L::Get(line->text, ContextOf(line - subtitles.begin()));
     for (size_t at; (at = text.find("[L]")) != text.npos;) text.replace(at, 3, "\n");
     return text;
 }

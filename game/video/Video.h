@@ -32,9 +32,10 @@ struct Subtitle {
 class ASSET() Subtitles : public engine::DataAsset {
 public:
     FIELD() std::vector<Subtitle> subtitles;  // by time
-    // What is read at that moment, in the player's language; empty between two lines. Translators find the line by its
-    // context: the asset's name and the line's number, such as "OldDaysSubtitles_03".
+    // What is read at that moment, in the player's language; empty between two lines.
     std::string TextAt(float time) const;
+    // Translators find a line by it: the asset's name and the line's number, such as "OldDaysSubtitles_03".
+    std::string ContextOf(size_t line) const { return fmt::format("{}_{:02}", name, line); }
 };
 
 class COMPONENT() PlayVideoView : public views::UIView {

@@ -86,6 +86,9 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     Author("resources/Schedule/schedule.list/Shed.json",
            "{\"type\": \"find-the-difference\",\n"
            " \"meta\": {\"Rewards\": [{\"Type\": \"Coin\"},\n {\"Type\": \"Coins\"}]}}");
+    Author("resources/Schedule/schedule.list/Survey.json",
+           "{\"type\": \"survey\", \"meta\": {\"SurveyData\": {\"RewardText\": \"Thanks!\",\n"
+           " \"Name\": {\"LocalizedTexts\": [{\"Language\": \"JA\"},\n {\"Language\": \"JP\"}]}}}}");
     Author("resources/Localization/Shop.json",
            "{\"Buy\": {\"DEE\": \"Kaufen\"},\n"
            " \"{0} of {1}\": {\"DE\": \"{1}: {0}\",\n   \"FR\": \"{0} de {2}\", \"IT\": \"{0} di {1\"},\n"
@@ -130,6 +133,9 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, HasSubstr("Shed.json:2: how many? Coin needs an \"Amount\""));
     EXPECT_THAT(said, HasSubstr("Shed.json:3: Type: there is no 'Coins'"));
     EXPECT_THAT(said, Not(HasSubstr("'Coin'")));
+    EXPECT_THAT(said, HasSubstr("Survey.json:1: 'Thanks!' has no translations"));
+    EXPECT_THAT(said, Not(HasSubstr("Survey.json:2:")));
+    EXPECT_THAT(said, HasSubstr("Survey.json:3: Language: there is no 'JP'"));
     EXPECT_THAT(said, HasSubstr("Localization/Shop.json:1: there is no language 'DEE'"));
     EXPECT_THAT(said, Not(HasSubstr("Localization/Shop.json:2:")));
     EXPECT_THAT(said, HasSubstr("Localization/Shop.json:3: nothing is filled in for '{2}' in FR, but for: {0}, {1}"));

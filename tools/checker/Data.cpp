@@ -101,11 +101,13 @@ bool IsTranslated(const std::string& text) {
 
 // What players read of data: the files' names begin so, and the texts stand under these keys.
 const std::vector<std::pair<std::string, std::set<std::string_view>>> textsInData{
-    {"CatalogItemMetaData/", {"title"}},
+    {"CatalogItemMetaData/", {"title", "description"}},
     {"Definitions/", {"name", "caption"}},
     {"InventoryItemsDefinition/", {"Title", "Description"}},
     {"LocationHub/", {"name", "description"}},
     {"MergeBoard/Pieces", {"name", "about"}},
+    {"Nameables/", {"defaultName"}},
+    {"Schedule/schedule", {"notificationDisplayName", "seasonName", "RewardText"}},
     {"Tutorials", {"message"}},  // and the TutorialsDatabase
 };
 

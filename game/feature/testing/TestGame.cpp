@@ -33,6 +33,7 @@
 #include "game/home/HomeScreen.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/Levels.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/reports/LevelReports.h"
 #include "game/ui/Button.h"
@@ -218,6 +219,17 @@ home::MainMapState& TestGame::ShowMap() {
     return *map;
 }
 
+int TestGame::IndexOfLevel(const std::string& file) {
+    const auto& levels = levelplay::LevelDatabaseCollection::Get("Main").levelStubs;
+    const auto found = std::ranges::find(levels, file, &levelplay::LevelStub::AssetName);
+    if (found == levels.end()) throw std::runtime_error(fmt::format("There is no level {}", file));
+    return static_cast<int>(found - levels.begin());
+}
+
+void TestGame::ReachLevel(const std::string& file) {
+    Get<levelplay::MainLevelsManager>().SetCurrentLevel(IndexOfLevel(file));
+}
+
 void TestGame::WinLevel() {
     ShowMap();
     Get<levelplay::LevelFlows>().StartNextLevelFlow();
@@ -231,7 +243,8 @@ std::string TestGame::LeaveLevel() {
     Get<levelplay::LevelFlows>().StartNextLevelFlow();
     Play(
         "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5\nmove\nwait 2\ntap pause\n"
-        "tap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave\ngone GameView");
+        "tap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave\n"
+        "until MainMapButtonsView\nwait 2");
     const auto* report = Get<analytics::Analytics>().Last("reactOnConsequenceView");  // none: it cost nothing
     return report ? (*report)["ConsequenceInfo"].Text() : "";
 }

@@ -61,7 +61,11 @@ public:
     int64_t Now() const;            // seconds since 1970
     home::MainMapState& ShowMap();  // with buttons and pop-ups of the features that have been asked for
     void WinLevel();                // the next one, from the map and back to it
-    std::string LeaveLevel();       // the next one, after a move; gives what reports say that he lost
+    // The next one, after a move; gives what reports say that he lost. One without a lesson, which would take the move.
+    std::string LeaveLevel();
+    // Whoever wants a certain board names its file, such as "039": others may come to lie before it.
+    void ReachLevel(const std::string& file);  // it is the next one
+    static int IndexOfLevel(const std::string& file);
     void Away(int64_t seconds);
     void Kill();  // and started again: only what was saved by now is there
     // The same in the middle of a frame, when this lay on the disk.

@@ -33,8 +33,8 @@ protected:
                 "adUnits": [{{"id": "{}"}}]}}}}}}}})",
             testing::UnitTest::GetInstance()->current_test_info()->name()));
         auto& presenter = game.Get<InterstitialPresenter>();
-        presenter.latestLevel.Save({presenter.needs.day.Utc()});       // he plays every day
-        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(36);  // without a lesson
+        presenter.latestLevel.Save({presenter.needs.day.Utc()});  // he plays every day
+        game.ReachLevel("037");                                   // without a lesson
         game.ShowMap();
         game.Seconds(3);
     }

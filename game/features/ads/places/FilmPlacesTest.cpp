@@ -44,7 +44,7 @@ protected:
         game.Get<FilmPlacesSystem>();
         game.Configure(everywhere);
         game.Get<tutorials::Tutorials>().SetCompletedTutorial("FilmBeforeLevel", true);
-        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);  // without a lesson
+        game.ReachLevel("005");  // without a lesson
         game.Seconds(3);
         game.ShowMap();
     }
@@ -176,7 +176,7 @@ TEST_F(FilmPlacesTest, WhoHasFailedFindsTheGiftOfAFilmOnTheBoard) {
 }
 
 TEST_F(FilmPlacesTest, BeforeALessonNoFilmIsOffered) {
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(6);
+    game.ReachLevel("007");
     const auto isOffered = [&] {
         return game.Await<levelplay::LevelStartView>()
             .GetObject()
@@ -196,7 +196,7 @@ TEST_F(FilmPlacesTest, BeforeALessonNoFilmIsOffered) {
 
 // The pause button is there as long as taps are taken.
 TEST_F(FilmPlacesTest, PlayFollowsALessonWithoutAFrameInWhichTapsAreLost) {
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(6);
+    game.ReachLevel("007");
     Play();
     game.Play("dismiss TutorialStepView(Clone)/dismiss");
     const auto& view = game.Await<levelplay::GameView>();

@@ -559,7 +559,7 @@ TEST_F(BattleRoyaleTest, OnlyGiftsThatHeWillGetStandOnTheirPlatforms) {
 
 // The one that he plays as it begins doesn't, though he leaves that without a move.
 TEST_F(BattleRoyaleTest, LevelsCountThatBeginDuringASprint) {
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+    game.ReachLevel("039");  // without a lesson
     game.ShowMap();
     auto& flows = game.Get<levelplay::LevelFlows>();
     flows.StartNextLevelFlow();
@@ -577,7 +577,7 @@ TEST_F(BattleRoyaleTest, LevelsCountThatBeginDuringASprint) {
 
 // The next start tells of it. He has lost his place, unless he has raced on with his other phone since.
 TEST_F(BattleRoyaleTest, WhoClosesTheGameInALevelHasLostIt) {
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
+    game.ReachLevel("039");
     game.ShowMap();
     ASSERT_TRUE(race->StartSprint());
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
@@ -601,7 +601,7 @@ TEST_F(BattleRoyaleTest, WhoLeavesALevelIsWarnedOnlyIfItCosts) {
     game.ShowMap();
     ASSERT_TRUE(race->StartSprint());
     for (const bool isAtStake : {true, false}) {
-        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(isAtStake ? 38 : 40);  // or a bonus
+        game.ReachLevel(isAtStake ? "039" : "041");  // a bonus
         system->event.Data()->ProgressionState = State::InProgress;
         game.LeaveLevel();
         EXPECT_EQ(race->GetState() == State::Failed, isAtStake);

@@ -29,19 +29,23 @@ protected:
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
         Schedule("trail-1");
     }
+    static LevelProxy Level(const std::string& file) { return {"Main", TestGame::IndexOfLevel(file)}; }
     void Build() { feature = &game.Get<HardLevelsSystem>(); }
     void Schedule(const std::string& id, std::vector<backend::FeatureDTO> all = {}, int seconds = oneDay) {
+        Json meta = Json::Parse(R"({"LevelDatabaseContext": "Main", "RequiredLevel": 20,
+            "MovesReduction": {"EarlyGameMovesReduction": {"DefaultNormalLevelDecrease": 1},
+                "MidGameMovesReduction": {"DefaultNormalLevelDecrease": 2, "DefaultHardLevelDecrease": 3},
+                "LateGameMovesReduction": {"DefaultNormalLevelDecrease": 4}},
+            "HardLevelRushRewards": [{"LevelIndex": 1, "Items": [{"Type": "BoosterRocket", "Amount": 1}]},
+                {"LevelIndex": 2, "Items": [{"Type": "BoosterRocket", "Amount": 10}]}]})");
+        meta["MovesReduction"]["EarlyGameLevelThreshold"] = Level("030").HumanNumber();
+        meta["MovesReduction"]["MidGameLevelThreshold"] = Level("060").HumanNumber();
+        meta["HardLevelsDefinitions"] =
+            Json::Array{Json::Object{{"HumanNumber", Level("033").HumanNumber()}, {"HardMoves", 7}}};
         all.push_back({.Id = id,
                        .Type = "hard-levels-vistel",
                        .EndAt = game.Now() + seconds,
-                       .Meta = Json::Parse(R"({"LevelDatabaseContext": "Main", "RequiredLevel": 20,
-                            "MovesReduction": {"EarlyGameMovesReduction": {"DefaultNormalLevelDecrease": 1},
-                                "EarlyGameLevelThreshold": 30,
-                                "MidGameMovesReduction": {"DefaultNormalLevelDecrease": 2, "DefaultHardLevelDecrease": 3},
-                                "MidGameLevelThreshold": 60, "LateGameMovesReduction": {"DefaultNormalLevelDecrease": 4}},
-                            "HardLevelsDefinitions": [{"HumanNumber": 33, "HardMoves": 7}],
-                            "HardLevelRushRewards": [{"LevelIndex": 1, "Items": [{"Type": "BoosterRocket", "Amount": 1}]},
-                                {"LevelIndex": 2, "Items": [{"Type": "BoosterRocket", "Amount": 10}]}]})"),
+                       .Meta = std::move(meta),
                        .MetaVersion = 3});
         game.Schedule(std::move(all));
     }
@@ -69,22 +73,22 @@ protected:
 };
 
 TEST_F(HardLevelsTest, LevelsHaveFewerMovesWhileItIsOn) {
-    const auto less = [&](int number) {
-        const LevelProxy level("Main", number - 1);
+    const auto less = [&](const std::string& file) {
+        const LevelProxy level = Level(file);
         const auto moves = game.Get<levelplay::PlayLevelFactory>().StartingMoves.HardLevel(level);
         return moves ? level.LevelAsset().Moves - *moves : 0;
     };
-    EXPECT_EQ(less(29), 0) << "it has not begun";
+    EXPECT_EQ(less("029"), 0) << "it has not begun";
     ASSERT_TRUE(feature->event.Begin());
-    EXPECT_EQ(less(19), 0) << "before its first level";
-    EXPECT_EQ(less(29), 1);
-    EXPECT_EQ(less(30), 2);
-    EXPECT_EQ(less(31), 3) << "a hard one";
-    EXPECT_EQ(less(33), LevelProxy("Main", 32).LevelAsset().Moves - 7);
-    EXPECT_EQ(less(60), 4) << "a very hard one counts like most";
+    EXPECT_EQ(less("018"), 0) << "before its first level";
+    EXPECT_EQ(less("029"), 1);
+    EXPECT_EQ(less("030"), 2);
+    EXPECT_EQ(less("031"), 3) << "a hard one";
+    EXPECT_EQ(less("033"), Level("033").LevelAsset().Moves - 7);
+    EXPECT_EQ(less("060"), 4) << "a very hard one counts like most";
     Schedule("trail-1", {}, 2);
     game.Seconds(3);
-    EXPECT_EQ(less(60), 0);
+    EXPECT_EQ(less("060"), 0);
 }
 
 TEST_F(HardLevelsTest, ThePlayButtonLooksHardUntilItsTimeIsUp) {
@@ -99,7 +103,7 @@ TEST_F(HardLevelsTest, ThePlayButtonLooksHardUntilItsTimeIsUp) {
 }
 
 TEST_F(HardLevelsTest, ALevelWearsThornsAndNotItsOwnFrameWhileItIsOn) {
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(30);  // a hard one
+    game.ReachLevel("031");  // a hard one
     const auto frames = [&] {
         const auto& panel = *game.Await<levelplay::LevelStartView>().GetObject().FindChild("panel");
         return std::pair(panel.FindChild("hard")->IsActive(), panel.FindChild("thorns")->IsActive());
@@ -180,7 +184,7 @@ TEST_F(HardLevelsTest, TheQuestionNamesTheMovesThatHeWillHave) {
 }
 
 TEST_F(HardLevelsTest, WhoTriesAgainSeesTheBrakes) {
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(21);  // without a lesson
+    game.ReachLevel("022");  // without a lesson
     BeginTrail();
     EXPECT_EQ(Trail().road->AnimationName(), "Lights");
     game.Play(
@@ -191,7 +195,7 @@ TEST_F(HardLevelsTest, WhoTriesAgainSeesTheBrakes) {
 
 // Somebody else has something to say before the same level.
 TEST_F(HardLevelsTest, WhatIsWhatOnTheTrailIsSaidWhenHeCanSeeIt) {
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(21);  // without a lesson
+    game.ReachLevel("022");  // without a lesson
     BeginTrail();
     const auto bubble = Trail().scoreTutorialTooltip;
     auto& other = Create<HardLevelsView>("HardLevels/HardLevelsInfoPopup");
@@ -206,7 +210,7 @@ TEST_F(HardLevelsTest, WhatIsWhatOnTheTrailIsSaidWhenHeCanSeeIt) {
 }
 
 TEST_F(HardLevelsTest, AWindowOverTheFirstBubbleKeepsTheSecondOneWaiting) {
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(21);  // without a lesson
+    game.ReachLevel("022");  // without a lesson
     BeginTrail();
     const auto first = Trail().scoreTutorialTooltip;
     const auto second = Trail().rewardPivots.front()->rewardTooltip;
@@ -223,7 +227,7 @@ TEST_F(HardLevelsTest, AWindowOverTheFirstBubbleKeepsTheSecondOneWaiting) {
 }
 
 TEST_F(HardLevelsTest, ATrailWithOnlyTheChestHasOneThingToSay) {
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(21);  // without a lesson
+    game.ReachLevel("022");  // without a lesson
     game.Schedule({{.Id = "trail-2",
                     .Type = "hard-levels-vistel",
                     .EndAt = game.Now() + oneDay,
@@ -339,7 +343,8 @@ TEST(HardLevelsScheduleTest, LevelsAreHarderAndCanStillBeWon) {
         const LevelProxy level("Main", number - 1);
         const auto usual = static_cast<float>(level.LevelAsset().Moves);
         const auto hard = static_cast<float>(meta.StartingMoves(level).value());
-        EXPECT_TRUE(hard < usual && hard > 0.66f * usual) << number << ": " << hard << " of " << usual;
+        EXPECT_TRUE(hard < usual && hard > 0.66f * usual)
+            << number << ": " << hard << " of " << usual << " moves; see HardLevelsDefinitions in HardLevels.json";
     }
 }
 

@@ -53,7 +53,7 @@ protected:
     // What he sees before his next level.
     Object& BeginLevel() {
         game.Get<Placements>().only = "none";
-        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+        game.ReachLevel("039");  // without a lesson
         game.ShowMap();
         game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
         return game.Await<levelplay::LevelStartView>().GetObject();
@@ -112,7 +112,7 @@ TEST_F(OneLifeLeagueTest, ALevelThatWasClosedCostsNothingThatHeHasWonSinceOnHisO
     game.Wait(Mine().league.Synchronize());
     game.Get<Placements>().only = "none";
     auto& levels = game.Get<levelplay::MainLevelsManager>();
-    levels.SetCurrentLevel(38);  // without a lesson
+    game.ReachLevel("039");  // without a lesson
     game.ShowMap();
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 4\nmove\nwait 2");
@@ -156,7 +156,7 @@ TEST_F(OneLifeLeagueTest, TheEndTellsOfARunThatWasNotSaved) {
 
 TEST_F(OneLifeLeagueTest, ReportsTellWhatHeLostByLeaving) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 400);
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+    game.ReachLevel("039");  // without a lesson
     game.ShowMap();
     game.Play("calm");
     const std::string lost = game.LeaveLevel();
@@ -165,7 +165,7 @@ TEST_F(OneLifeLeagueTest, ReportsTellWhatHeLostByLeaving) {
 
 TEST_F(OneLifeLeagueTest, EachLevelCountsFromNothing) {
     game.Get<levelplay::LevelResults>().Count("OneLifeLeague", 31);  // in the level before
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
+    game.ReachLevel("039");
     game.ShowMap();
     game.Play("calm");
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
@@ -181,7 +181,7 @@ TEST_F(OneLifeLeagueTest, BeforeALevelHisPlaceIsToldOnceHeHasSaved) {
     Enter(9);
     game.Wait(Mine().league.Synchronize());
     game.Get<Placements>().only = "none";
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
+    game.ReachLevel("039");
     game.ShowMap();
     for (const char* place : {"Not saved", "Place 1", "Place 1"}) {
         game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
@@ -377,7 +377,7 @@ TEST_F(OneLifeLeagueTest, WhoClosesTheGameAtTheQuestionIsAskedOnTheMapOrAsHeGoes
         Mine();
         game.FollowSchedule();
         game.Get<Placements>().only = comesUp;
-        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+        game.ReachLevel("039");  // without a lesson
         game.ShowMap();
         const bool isFaster = std::string_view(comesUp) == "none";
         if (isFaster) game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
@@ -396,7 +396,7 @@ TEST_F(OneLifeLeagueTest, WhoHearsOnlyAtTheNextStartThatHeIsInIsAskedAfterThat) 
     Mine();
     game.FollowSchedule();
     game.Get<Placements>().only = "OneLifeLeagueChoice";
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+    game.ReachLevel("039");  // without a lesson
     game.ShowMap();
     game.Seconds(2);
     EXPECT_FALSE(game.View<LeagueClimbView>());

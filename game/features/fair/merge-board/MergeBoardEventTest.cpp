@@ -135,7 +135,7 @@ protected:
     int LeaveForLevel() {  // says how much energy he has when it begins
         Join().CloseClicked();
         game.Seconds(2);
-        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);
+        game.ReachLevel("018");
         const int energy = feature->energy.CurrentEnergy();
         game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
         game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2");
@@ -686,10 +686,11 @@ TEST_F(MergeBoardEventTest, WonLevelsGiveEnergyByTheirDifficultyAndTheAttempt) {
                    EXPECT_EQ(heard.try_emplace(Clock::FrameCount(), item).first->second, item) << "one after the other";
                }};
     struct Case {
-        int level, losses, energy;
+        const char* level;
+        int losses, energy;
     };
-    for (auto [level, losses, energy] : {Case{18, 0, 10}, {18, 1, 8}, {19, 0, 15}, {19, 1, 12}}) {
-        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level - 1);
+    for (auto [level, losses, energy] : {Case{"018", 0, 10}, {"018", 1, 8}, {"019", 0, 15}, {"019", 1, 12}}) {
+        game.ReachLevel(level);
         const int before = feature->energy.CurrentEnergy();
         game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
         for (int loss = 0; loss <= losses; ++loss) {

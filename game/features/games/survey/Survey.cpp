@@ -5,6 +5,12 @@
 
 namespace features::survey {
 
+std::vector<std::string> Languages() {
+    std::vector<std::string> names;
+    for (auto& language : TypeOf<foundation::LanguageCode>.Enumerators()) names.emplace_back(language.name);
+    return names;
+}
+
 const std::string& LocalizedString::In(std::string_view language) const {
     const auto found = std::ranges::find(LocalizedValues, language, &LocalizedStringItem::Language);
     return found == LocalizedValues.end() ? Original : found->Text;

@@ -17,8 +17,10 @@ namespace features::survey {
 
 using namespace economy;
 
+ENUMVALUES("Languages") std::vector<std::string> Languages();  // "DE", "PT_BR"
+
 struct LocalizedStringItem {
-    KEY("Language") std::string Language;  // "DE", "PT_BR"
+    KEY("Language") SCHEMAENUM("Languages") std::string Language;
     KEY("Text") std::string Text;
 };
 struct LocalizedString {

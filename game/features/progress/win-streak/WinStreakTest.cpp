@@ -95,7 +95,7 @@ TEST_F(WinStreakTest, EachRingOnItsBarShowsAllThatItsTierAdds) {
 TEST_F(WinStreakTest, ItPutsBoostersOnTheBoardAndIsWhatOneLosesByLeaving) {
     game.Configure(R"({"WinStreak": {"Enabled": true, "LevelRequired": 5, "Tiers": [
         {"Boosters": [{"Type": "BoosterRocket", "Amount": 1}]}, {"Boosters": [{"Type": "BoosterBomb", "Amount": 1}]}]}})");
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);  // without a lesson
+    game.ReachLevel("005");  // without a lesson
     streak->state->HasSeenInfoView = true;
     streak->state->CurrentTier = 2;
     game.Get<reports::LevelReports>();

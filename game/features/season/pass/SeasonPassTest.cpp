@@ -177,10 +177,12 @@ TEST_F(SeasonPassTest, WonLevelsLeadFromGiftToGiftOnASideForAllAndOneForOwnersOf
 }
 
 TEST_F(SeasonPassTest, ReportsTellWhatHeLostByLeaving) {
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);  // without a lesson
+    game.ReachLevel("018");  // without a lesson
     game.ShowMap();
     game.Play("calm");
     EXPECT_EQ(game.LeaveLevel(), "Points to be gained currently: 10 | Points to be gained from next attempt: 7");
+    game.WinLevel();
+    EXPECT_EQ(season->Points(), 7);
 }
 
 TEST_F(SeasonPassTest, WhatAnotherPlayerHasSeenOnThisPhoneIsNewsToThisOne) {
@@ -260,7 +262,7 @@ TEST_F(SeasonPassTest, DoublePointsComeWhenOneHasReadTheUsualOnes) {
 }
 
 TEST_F(SeasonPassTest, TheMapTellsOncePerVisitOfPointsHoweverTheyCame) {
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);
+    game.ReachLevel("018");
     game.ShowMap();
     game.Play("calm\nuntil SeasonPassMapButton");
     const auto jumps = [&] {
@@ -1265,6 +1267,8 @@ TEST_F(SeasonPassTest, ANewSeasonBeginsWithAFirstTry) {
 }
 
 TEST_F(SeasonPassTest, ALevelThatComesAgainBringsWhatTheBoardSays) {
+    game.Configure(R"({"SeasonPassClientConfig": {"NormalDifficultyPointsMultiplier": 1,
+        "HardDifficultyPointsMultiplier": 2, "SuperHardDifficultyPointsMultiplier": 3}})");  // it may be any of them
     auto& levels = game.Get<levelplay::EndOfContentLevelsSystem>().needs.levels;
     levels.SetCurrentLevel(levels.NumberOfAvailableLevels());
     game.Get<levelplay::LevelAttempts>().LevelEnded(false);
@@ -1344,7 +1348,7 @@ TEST_F(SeasonPassTest, WhoIsThereAtItsEndHasHisGiftsAtOnce) {
 
 TEST_F(SeasonPassTest, WhoBuysTheTicketInALevelSeesTheSeasonOnceHeIsOnTheMap) {
     AddShop();
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);
+    game.ReachLevel("018");
     season->Data()->MainViewShownForCurrentFeatureInstance = season->Data()->HasSeenIntroView = true;
     game.ShowMap();
     game.Play("calm");
