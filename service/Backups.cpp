@@ -56,8 +56,7 @@ std::map<std::string, ProgressCopy::Order> ProgressCopy::Bought() const {
 Backups::Backups(engine::Database& file) : file(file) {
     file.Do(
         "CREATE TABLE IF NOT EXISTS backup (player TEXT, day TEXT, time INTEGER, packed TEXT, PRIMARY KEY (player, "
-        "day)) "
-        "WITHOUT ROWID");
+        "day))");
 }
 
 PackedCopy::PackedCopy(const std::string& packed) : UserSettings(engine::ToBase64(packed)) {

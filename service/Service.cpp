@@ -26,7 +26,7 @@ static const Category category = "Service";
 // ---- Records ----
 
 Records::Records(Database& file) : file(file) {
-    file.Do("CREATE TABLE IF NOT EXISTS record (type TEXT, id TEXT, text TEXT, PRIMARY KEY (type, id)) WITHOUT ROWID");
+    file.Do("CREATE TABLE IF NOT EXISTS record (type TEXT, id TEXT, text TEXT, PRIMARY KEY (type, id))");
 }
 
 Json PackagedFiles(const std::string& path) {
@@ -46,16 +46,39 @@ std::string SecretOfGames(const std::string& folder) {
     return settings["SHARED_GAME_SECRET"];
 }
 
+// Earlier versions made these tables WITHOUT ROWID. There SQLite reads whole rows, of up to a megabyte, to compare their keys. A
+// service that is killed meanwhile, or has no room for it, still has the old table.
+static void ShortenKeys(Database& file, const std::string& table) {
+    const auto old = file.Find("SELECT sql FROM sqlite_schema WHERE name = ? AND sql LIKE '%) WITHOUT ROWID'", table);
+    if (!old) return;
+    Log::Info(category, "The world's table '{}' is made over, once", table);
+    try {
+        file.Do("PRAGMA journal_mode = DELETE");  // else all would be written twice, and need as much room again
+        file.Do("PRAGMA synchronous = FULL");
+        Database::Transaction whole(file);
+        file.Do(fmt::format("ALTER TABLE {} RENAME TO former", table));
+        file.Do(old->substr(0, old->rfind(" WITHOUT ROWID")));
+        file.Do(fmt::format("INSERT INTO {} SELECT * FROM former", table));
+        file.Do("DROP TABLE former");
+        whole.Commit();
+    } catch (const engine::DatabaseError& error) {
+        Log::Error(category, "The world's table '{}' stays as it was, and all wait longer: {}", table, error.what());
+    }
+    file.Do("PRAGMA journal_mode = WAL");
+    file.Do("PRAGMA synchronous = NORMAL");
+}
+
 Service::Service(const std::string& path, std::string secret)
     : contentFolder(path.substr(0, path.rfind('/') + 1) + "content"), file(path), gameSecret(std::move(secret)) {
     // What a device was told last, for the case that it did not hear it.
     file.Do(
         "CREATE TABLE IF NOT EXISTS told (device TEXT, question TEXT, answer TEXT, isLost INTEGER, "
-        "PRIMARY KEY (device, question)) WITHOUT ROWID");
+        "PRIMARY KEY (device, question))");
     if (!file.Find("SELECT name FROM pragma_table_info('told') WHERE name = 'until'")) {
         file.Do("ALTER TABLE told ADD COLUMN changed TEXT");   // records, a line for each
         file.Do("ALTER TABLE told ADD COLUMN until INTEGER");  // null: it has no end
     }
+    for (const char* table : {"record", "told"}) ShortenKeys(file, table);
     file.Do("CREATE INDEX IF NOT EXISTS toldUntil ON told (until) WHERE until IS NOT NULL");
     ForgetOldAnswers();
     if (gameSecret.empty()) {

@@ -86,6 +86,29 @@ TEST_F(ServiceTest, AnAnswerThatGotLostIsGivenAgain) {
     EXPECT_EQ(phone.Call(UserSettingsPatch, Coins(1, 70)).code, ReturnCode::NotLatestVersion) << "only once";
 }
 
+TEST_F(ServiceTest, AWorldOfAnEarlierVersionKnowsWhatItHasAnswered) {
+    TestPhone phone(*service, "one");
+    phone.LogIn("ann");
+    phone.Call(UserSettingsCreate);
+    engine::WebLose("*/patch");
+    phone.Call(UserSettingsPatch, Coins(1, 70));
+    const auto hasLongKeys = [&] {
+        return service->file.Find("SELECT 1 FROM pragma_table_list WHERE name IN ('record', 'told') AND wr");
+    };
+    for (const char* table : {"record", "told"}) {
+        const auto made = service->file.Find("SELECT sql FROM sqlite_schema WHERE name = ?", table);
+        service->file.Do(fmt::format("ALTER TABLE {} RENAME TO later", table));
+        service->file.Do(*made + " WITHOUT ROWID");
+        service->file.Do(fmt::format("INSERT INTO {} SELECT * FROM later", table));
+        service->file.Do("DROP TABLE later");
+    }
+    EXPECT_TRUE(hasLongKeys());
+    Open();
+    EXPECT_FALSE(hasLongKeys());
+    EXPECT_EQ(phone.Call(UserSettingsPatch, Coins(1, 70)).result.UserSettings.value_or(UserSettingsDTO()).Version, 2);
+    EXPECT_EQ(phone.Call(UserSettingsPatch, Coins(1, 70)).code, ReturnCode::NotLatestVersion) << "only once";
+}
+
 // The same words are a new wish once the device has changed its mind, or much later.
 TEST_F(ServiceTest, ALostAnswerStandsForNothingElse) {
     TestPhone phone(*service, "one"), other(*service, "two");
