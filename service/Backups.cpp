@@ -62,9 +62,7 @@ Backups::Backups(engine::Database& file) : file(file) {
 PackedCopy::PackedCopy(const std::string& packed) : UserSettings(engine::ToBase64(packed)) {
     constexpr size_t mostBytes = 1 << 20;
     const std::string text = engine::Gunzip(packed, mostBytes).value_or("");
-    // Nobody has looked yet who has signed it, so it is not read if that would take long.
-    const bool isShort = std::ranges::count_if(text, [](char c) { return c == ',' || c == '['; }) <= mostValues;
-    const auto all = isShort ? JsonSerializer::ParseText(text) : std::nullopt;
+    const auto all = MayBeRead(text) ? JsonSerializer::ParseText(text) : std::nullopt;
     if (!all || !all->IsObject())
         throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "This is no copy of a progress");
     Level = LevelIn(*all);
@@ -146,7 +144,7 @@ void AddBackups(Service& service) {
         return backend::NullResult();
     });
     service.ReadAhead(path, [&](Json question) {
-        const auto turn = service.copies.Enter();  // ten kilobytes may unpack to half a second's work
+        const auto turn = service.reading.Enter();  // ten kilobytes may unpack to a megabyte
         if (!turn) throw Refusal(ReturnCode::UnexpectedError, "Many bring much just now");
         const PackedCopy copy(engine::FromBase64(question["userSettings"].Text()).value_or(""));
         question["level"] = copy.Level;

@@ -39,7 +39,7 @@ static bool IsNew(Service& service, const std::string& device) {
 void AddCrashes(Service& service) {
     service.OnPath(crashesPath, [&service](const WebQuestion& question) -> WebAnswer {
         constexpr size_t mostOfDevice = 10, mostOfNew = 200, mostOfAll = 1000;
-        const auto turn = service.crashes.Enter();  // a report may be half a second's work
+        const auto turn = service.reading.Enter();
         if (!turn) return {503, {}, ""};
         Json report;
         try {
@@ -54,7 +54,9 @@ void AddCrashes(Service& service) {
         if (!IsNameOfReport(name)) return {400, {}, ""};
         if (!service.HasRoom()) return {503, {}, ""};
 
-        if (auto content = JsonSerializer::ParseText(report["content"].Text())) report["content"] = std::move(*content);
+        const std::string& text = report["content"].Text();
+        if (auto content = MayBeRead(text) ? JsonSerializer::ParseText(text) : std::nullopt)
+            report["content"] = std::move(*content);
         const std::string folder = service.Folder() + "/crashes";
         if (!Files::List(folder, "*_" + name).empty()) return {};  // its answer got lost
         const std::string uid = report["context"]["deviceUid"].Text();

@@ -149,7 +149,7 @@ TEST_F(HostileTest, WhoMakesTheServiceReadHoldsUpNobody) {
     for (int i = 0; i < 5 && byCrash > 0.5; ++i) {
         const std::string name = fmt::format("{}-0.json", i);
         const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), "garden_" + name));
-        const Json report = Json::Object{{"game", "garden"}, {"fileName", name}, {"content", lists}};
+        const Json report = Json::Object{{"game", "garden"}, {"fileName", name}, {"content", words}};
         EXPECT_EQ(
             ask({"POST", crashesPath, {{"x-corvane-crash-signature", signature}}, report.Write()}, byCrash).status,
             200);
@@ -161,12 +161,17 @@ TEST_F(HostileTest, WhoMakesTheServiceReadHoldsUpNobody) {
 TEST_F(HostileTest, OfManyWhoBringWhatIsLongToReadFewWait) {
     const WebQuestion copy{"POST", SaveProgressCopy.path, {}, "{}"}, crash{"POST", crashesPath, {}, "{}"},
         patch{"POST", UserSettingsPatch.path, {}, std::string(70'000, ' ') + "{}"};
-    for (auto& [queue, question] :
-         {std::pair(&service->copies, copy), {&service->crashes, crash}, {&service->longQuestions, patch}}) {
-        auto before = queue->Enter();
+    for (auto& question : {copy, crash, patch}) {
+        auto before = service->reading.Enter();
         std::vector<std::future<WebAnswer>> answers;
-        for (int i = 0; i < Queue::mostWaiting + 5; ++i)
-            answers.push_back(std::async(std::launch::async, [&] { return service->Answer(question); }));
+        const auto ask = [&](const char* who) {
+            answers.push_back(std::async(std::launch::async, [&, who] {
+                FairLock::asker = who;
+                return service->Answer(question);
+            }));
+        };
+        for (size_t i = 0; i < FairLock::mostWaiting + 5; ++i) ask("eve");
+        ask("ann");
         const auto isThere = [](auto& answer) {
             return answer.wait_for(std::chrono::milliseconds(1)) == std::future_status::ready;
         };

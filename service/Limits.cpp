@@ -41,9 +41,21 @@ void CheckSize(const Json& value, const Measure& most) {
     CheckDepth(value, most, 0, valuesLeft);
 }
 
+bool MayBeRead(std::string_view text) {
+    int signs = 0;  // no more than two for each value
+    bool isInString = false;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (c == '"') isInString = !isInString;
+        if (c == '\\') ++i;
+        signs += !isInString && (c == ',' || c == '[' || c == '{');
+    }
+    return signs <= 2 * mostValues;
+}
+
 Json ReadQuestion(std::string_view path, const std::string& text) {
     const Measure most = MeasureOf(path);
-    if (text.size() > static_cast<size_t>(most.kilobytes) << 10)
+    if (text.size() > static_cast<size_t>(most.kilobytes) << 10 || !MayBeRead(text))
         throw Refusal(ReturnCode::ValidationError, "This is longer than what a game asks");
     auto question = JsonSerializer::ParseText(text);
     if (!question || !question->IsObject())
@@ -54,13 +66,6 @@ Json ReadQuestion(std::string_view path, const std::string& text) {
 
 void CheckRoom(const Service& service) {
     if (!service.HasRoom()) throw Refusal(ReturnCode::UnexpectedError, "The disk is nearly full");
-}
-
-std::unique_lock<std::mutex> Queue::Enter() {
-    std::unique_lock<std::mutex> turn;
-    if (++waiting <= mostWaiting) turn = std::unique_lock(working);
-    --waiting;
-    return turn;
 }
 
 std::string PlainText(std::string_view text) {

@@ -25,22 +25,11 @@ const std::map<std::string_view, Measure>& Measures();
 Measure MeasureOf(std::string_view path);
 
 void CheckSize(const engine::Json& value, const Measure& most);
+// Whether a JSON text may have no more values than that. Else nobody reads it: a megabyte of brackets takes as long as a thousand
+// usual questions, and nobody has looked yet who has signed it.
+bool MayBeRead(std::string_view text);
 engine::Json ReadQuestion(std::string_view path, const std::string& text);
 void CheckRoom(const Service& service);  // refuses what is large, or new, while the disk is nearly full
-
-// What takes long, however little it was on its way, is done one by one: that leaves the other cores to everybody else.
-//
-//     const auto turn = queue.Enter();
-//     if (!turn) …                             // so many wait already that he comes again another time
-class Queue {
-public:
-    static constexpr int mostWaiting = 20;
-    std::unique_lock<std::mutex> Enter();
-
-private:
-    std::mutex working;
-    std::atomic<int> waiting = 0;
-};
 
 // Others' words for a terminal, which obeys some characters, whoever has written them. Lines stay.
 std::string PlainText(std::string_view text);

@@ -160,10 +160,9 @@ static bool IsOrdinary(const Json& told) {
            code == ReturnCode::NotLatestVersion;
 }
 
-// A megabyte of brackets takes as long as a thousand usual questions.
 Json Service::ReadInTurn(std::string_view path, const std::string& text) {
     const bool isLong = text.size() > static_cast<size_t>(Measure().kilobytes) << 10;
-    const auto turn = isLong ? longQuestions.Enter() : std::unique_lock<std::mutex>();
+    const auto turn = isLong ? reading.Enter() : std::unique_lock<FairLock>();
     if (isLong && !turn) throw Refusal(ReturnCode::UnexpectedError, "Many bring much just now");
     return ReadQuestion(path, text);
 }

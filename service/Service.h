@@ -28,6 +28,7 @@
 #include "engine/device/WebRequest.h"
 #include "game/backend/Endpoint.h"
 #include "game/foundation/JsonSerializer.h"
+#include "service/FairLock.h"
 #include "service/Limits.h"
 #include "service/WorldClock.h"
 
@@ -152,7 +153,7 @@ public:
     using PathHandler = std::function<engine::WebAnswer(const engine::WebQuestion&)>;
     void OnPath(std::string path, PathHandler answer) { paths.emplace_back(std::move(path), std::move(answer)); }
 
-    std::unique_lock<std::mutex> Lock() { return std::unique_lock(answering); }
+    std::unique_lock<FairLock> Lock() { return std::unique_lock(answering); }
 
     engine::Database file;
     Records records{file};
@@ -160,7 +161,7 @@ public:
     std::unique_ptr<ScheduleInForce> schedule;
     std::unique_ptr<Teams> teams;
     std::unique_ptr<Contests> contests;
-    Queue longQuestions, copies, crashes;  // what takes long to read
+    FairLock reading;  // what takes long to read is read one by one: that leaves the other cores to everybody else
 
 private:
     bool HasFree(uintmax_t bytes) const;
@@ -183,7 +184,7 @@ private:
     void ForgetOldAnswers();                            // whose time is over
     void KeepNewestAnswers(const std::string& device);  // of those that have an end
 
-    std::mutex answering;
+    FairLock answering;
     struct Refusals {
         double toldAt = 0;
         int count = 0;  // since then

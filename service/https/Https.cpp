@@ -245,6 +245,7 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
         return httplib::Server::HandlerResponse::Handled;
     });
     auto answer = [this](const httplib::Request& request, httplib::Response& response) {
+        FairLock::asker = request.get_header_value(askerHeader);
         engine::WebAnswer answer{500, {}, ""};
         try {
             answer = this->service.Answer(QuestionOf(request));

@@ -11,6 +11,10 @@ class SSLServer;
 
 namespace service {
 
+// Here a server that stands before this one says for whom it asks. Nginx takes no header with a "_" from phones, so none of them can
+// say it, also where nginx hasn't been told to.
+inline constexpr const char* askerHeader = "real_ip";
+
 class HttpsServer {
 public:
     // Certificate and key lie in the folder; they are made if there are none. Port 0: any that is free.

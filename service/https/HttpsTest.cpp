@@ -46,6 +46,13 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
         EXPECT_EQ(Json::Parse(answer->Body())["returnCode"].Int(), -5);
         EXPECT_NE(ask(std::string(Service::mostBytesOfQuestion + 1, ' '))->Status(), 200);
 
+        service.OnPath("/asker", [](auto&) { return engine::WebAnswer{200, {}, FairLock::asker}; });
+        for (const std::string asker : {"192.0.2.1", ""}) {
+            auto request = WebRequest::Post(address + "/asker", "{}");
+            if (!asker.empty()) request->headers = {{askerHeader, asker}};
+            EXPECT_EQ(await(request)->Body(), asker);
+        }
+
         service.OnPath("/digits", [](const engine::WebQuestion& question) {
             const bool isRest = question.Header("Range") == "bytes=6-";
             return engine::WebAnswer{isRest ? 206 : 200, {}, isRest ? "6789" : "all of it"};
