@@ -1,6 +1,7 @@
 // The game's service as a program of its own, so that several games share a world.
 
 #include <fcntl.h>
+#include <malloc.h>
 #include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -68,6 +69,13 @@ static void AllowManyConnections() {
     getrlimit(RLIMIT_NOFILE, &files);
     files.rlim_cur = files.rlim_max;
     setrlimit(RLIMIT_NOFILE, &files);
+}
+
+// Else each line's thread has memory of its own, and gives it back after each question. To read a large progress takes twice as long
+// then, while everybody waits.
+static void KeepMemory() {
+    mallopt(M_ARENA_MAX, 4);
+    mallopt(M_TRIM_THRESHOLD, 64 << 20);
 }
 
 static void CheckSignIn(const std::string& folder) {
@@ -212,6 +220,7 @@ static void Serve(const std::string& folder, int port, const std::string& addres
     Occupy(folder);
     CheckSecret(folder);
     AllowManyConnections();
+    KeepMemory();
     const auto world = Open(folder);
     if (isNew) fmt::print("A new world begins in {}.\n", folder);
     if (const char* wish = getenv("GARDEN_TRAVEL")) world->letsTimePass = wish == std::string_view("1");
