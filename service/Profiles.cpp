@@ -37,6 +37,18 @@ std::optional<ProfileDTO> FindProfile(const Records& records, const std::string&
     return std::move(profile->Record);
 }
 
+// An honest face has 340 bytes. After a megabyte of them, names must do.
+std::optional<ProfileDTO> Faces::Of(const std::string& id) {
+    constexpr size_t mostBytes = 1 << 20;
+    const auto [place, isNew] = known.try_emplace(id);
+    Face& face = place->second;
+    if (isNew && (face.profile = FindProfile(records, id, now)))
+        face.bytes = JsonSerializer::Encode(*face.profile).size();
+    told += face.bytes;
+    if (!face.profile || told <= mostBytes) return face.profile;
+    return ProfileDTO{.Id = id, .UserName = face.profile->UserName};
+}
+
 void SaveProfile(Records& records, const std::string& owner, const Profile& profile) {
     records.Save(owner, profile);
     records.Save(profile.Record.Id, ProfileOwner{owner});

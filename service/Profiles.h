@@ -18,6 +18,23 @@ backend::ProfileDTO OwnProfile(Service& service, const Asked& asked);
 // Without what only he and the service need. None if he is gone.
 std::optional<backend::ProfileDTO> FindProfile(const Records& records, const std::string& id, int64_t now);
 
+// Those whom an answer names, some of them beside each of a thousand words. Each is looked up once.
+class Faces {
+public:
+    Faces(const Records& records, int64_t now) : records(records), now(now) {}
+    std::optional<backend::ProfileDTO> Of(const std::string& id);
+
+private:
+    struct Face {
+        std::optional<backend::ProfileDTO> profile;
+        size_t bytes = 0;
+    };
+    const Records& records;
+    const int64_t now;
+    std::map<std::string, Face> known;
+    size_t told = 0;  // bytes
+};
+
 // Whose it is: a user or a device.
 void SaveProfile(Records& records, const std::string& owner, const Profile& profile);
 void DeleteProfile(Service& service, const std::string& owner);  // with all that others have of him

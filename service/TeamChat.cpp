@@ -60,36 +60,31 @@ void Teams::AddChat() {
         const Team team = Own(me);
         CatchUp(me, asked.now);
 
-        // Each face once: it is drawn beside many words.
-        std::map<std::string, std::optional<ProfileDTO>> people;
-        auto person = [&](const std::string& id) {
-            auto [known, isNew] = people.try_emplace(id);
-            if (isNew) known->second = FindProfile(service.records, id, asked.now);
-            return known->second;
-        };
+        Faces faces(service.records, asked.now);
         const auto last = wanted.LastReceivedMessageId
                               ? file.Find("SELECT id FROM message WHERE id = ? AND team = ?",
                                           std::atoll(wanted.LastReceivedMessageId->c_str()), team.id)
                               : std::nullopt;
         GetTeamChatResult result{.FullRefresh = !last};
         file.Each(
-            "SELECT id, time, sender, type, text FROM message WHERE team = ? AND id > ? ORDER BY id",
+            "SELECT id, time, sender, type, text FROM message WHERE team = ? AND id > ? ORDER BY id DESC",
             [&](const Row& row) {
                 result.Messages.push_back(ReadMessage(row, team.id));
-                result.Messages.back().Sender = person(row.Text(2));
+                result.Messages.back().Sender = faces.Of(row.Text(2));  // games show the latest one with all his words
             },
             team.id, last ? std::stoll(*last) : 0);
+        std::ranges::reverse(result.Messages);
         for (auto& plea : PleasFor(me, team.id, asked.now)) {
             const auto received = HelpsFor(plea, me, asked.now);
             if (plea.tiers.empty())
                 result.LifeRequests.push_back(
-                    {plea.id, person(plea.profile), plea.amount, received, TimeText(static_cast<double>(plea.time))});
+                    {plea.id, faces.Of(plea.profile), plea.amount, received, TimeText(static_cast<double>(plea.time))});
             else
-                result.TierHelpRequests.push_back({plea.id, person(plea.profile), plea.amount, received,
+                result.TierHelpRequests.push_back({plea.id, faces.Of(plea.profile), plea.amount, received,
                                                    TimeText(static_cast<double>(plea.time)), plea.items, plea.tiers});
         }
-        result.LevelHelpRequests = LevelHelpOf(team.id, asked.now);
-        result.ClaimableGifts = GiftsFor(me, team.id, asked.now);
+        result.LevelHelpRequests = LevelHelpOf(team.id, faces);
+        result.ClaimableGifts = GiftsFor(me, team.id, asked.now, faces);
         for (auto& member : MembersOf(team.id)) {
             const auto other = OtherPlayer::OfProfile(member.profile);
             result.OnlineMembersCount += member.seen > asked.now - 120 || (other && other->IsOnline(asked.now));

@@ -40,7 +40,8 @@ std::optional<std::string> Teams::TakeGift(const std::string& gift, const std::s
     return source;
 }
 
-std::vector<TeamGiftDTO> Teams::GiftsFor(const std::string& profile, const std::string& team, int64_t now) const {
+std::vector<TeamGiftDTO> Teams::GiftsFor(const std::string& profile, const std::string& team, int64_t now,
+                                         Faces& faces) const {
     std::vector<TeamGiftDTO> gifts;
     file.Each(
         "SELECT gift.id, gift.profile, source, time FROM gift JOIN member ON member.team = gift.team "
@@ -48,7 +49,7 @@ std::vector<TeamGiftDTO> Teams::GiftsFor(const std::string& profile, const std::
         [&](const Row& row) {
             gifts.push_back({.Id = row.Text(0),
                              .Team = TeamDTO{.Id = team},
-                             .Profile = FindProfile(service.records, row.Text(1), now),
+                             .Profile = faces.Of(row.Text(1)),
                              .TriggerEventId = row.Text(2),
                              .CreatedAt = TimeText(row.Number(3))});
         },

@@ -6,7 +6,7 @@ namespace service {
 using namespace backend;
 using engine::Row;
 
-std::vector<LevelHelpRequestDTO> Teams::LevelHelpOf(const std::string& team, int64_t now) const {
+std::vector<LevelHelpRequestDTO> Teams::LevelHelpOf(const std::string& team, Faces& faces) const {
     std::vector<LevelHelpRequestDTO> requests;
     file.Each(
         "SELECT id, profile, levels, level, attempts, time FROM hardLevel WHERE team = ? AND NOT isClaimed ORDER BY "
@@ -17,7 +17,7 @@ std::vector<LevelHelpRequestDTO> Teams::LevelHelpOf(const std::string& team, int
                                 .LevelDatabaseId = row.Text(2),
                                 .LevelId = static_cast<int>(row.Int(3)),
                                 .Team = team,
-                                .Profile = FindProfile(service.records, row.Text(1), now),
+                                .Profile = faces.Of(row.Text(1)),
                                 .CreatedAt = TimeText(row.Number(5))});
         },
         team);
@@ -25,8 +25,7 @@ std::vector<LevelHelpRequestDTO> Teams::LevelHelpOf(const std::string& team, int
         file.Each(
             "SELECT profile, time, hasPassed FROM attempt WHERE hardLevel = ? ORDER BY time",
             [&](const Row& row) {
-                request.Helpers.push_back(
-                    {FindProfile(service.records, row.Text(0), now), TimeText(row.Number(1)), row.Int(2) != 0});
+                request.Helpers.push_back({faces.Of(row.Text(0)), TimeText(row.Number(1)), row.Int(2) != 0});
             },
             request.Id);
     return requests;
@@ -35,7 +34,8 @@ std::vector<LevelHelpRequestDTO> Teams::LevelHelpOf(const std::string& team, int
 void Teams::AddLevelHelp() {
     const auto find = [this](const std::string& me, int64_t now,
                              const auto& fits) -> std::optional<LevelHelpRequestDTO> {
-        for (auto& request : LevelHelpOf(Own(me).id, now))
+        Faces faces(service.records, now);
+        for (auto& request : LevelHelpOf(Own(me).id, faces))
             if (request.Profile && fits(request)) return request;
         return std::nullopt;
     };

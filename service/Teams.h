@@ -150,8 +150,9 @@ private:
     backend::TeamDTO Describe(const Team& team, int64_t now, bool withMembers) const;
     backend::GetTeamResult DescribeAll(const Team& team, int64_t now) const;  // also its free settings
     Json SettingsOf(const std::string& team) const;
-    std::vector<backend::LevelHelpRequestDTO> LevelHelpOf(const std::string& team, int64_t now) const;  // unclaimed
-    std::vector<backend::TeamGiftDTO> GiftsFor(const std::string& profile, const std::string& team, int64_t now) const;
+    std::vector<backend::LevelHelpRequestDTO> LevelHelpOf(const std::string& team, Faces& faces) const;  // unclaimed
+    std::vector<backend::TeamGiftDTO> GiftsFor(const std::string& profile, const std::string& team, int64_t now,
+                                               Faces& faces) const;
     void Rank(const std::string& team, int64_t now);
     const std::vector<Ranked>& Ranking(int64_t now);
     void KeepRoom();                                   // in open teams, for who is new

@@ -940,6 +940,18 @@ TEST_F(TeamsTest, StrangersDoNotWipeOutWhatWasSaid) {
     EXPECT_EQ(said("Eve"), 500);
 }
 
+TEST_F(TeamsTest, LongFacesMakeNoLongChat) {
+    auto ann = Player("Ann");
+    const std::string team = Found(*ann, "closed"),
+                      picture = "https://lh3.googleusercontent.com/" + std::string(1900, 'a');
+    ann->Call(UpdateProfile, {.Avatar = AvatarDTO{"google", picture}});
+    for (int i = 0; i < 1000; ++i) service->teams->Say(team, ids["Ann"], "text", "Hi!", service->Now());
+    const auto chat = ann->Call(GetTeamChat).result;
+    EXPECT_LT(JsonSerializer::Encode(chat).size(), 1'500'000u);
+    EXPECT_TRUE(chat.Messages.back().Sender->Avatar) << "games show it with all that she has said";
+    EXPECT_EQ(chat.Messages.front().Sender->UserName, "Ann");
+}
+
 TEST_F(TeamsTest, NobodyIsFloodedWithLetters) {
     auto ann = Player("Ann");
     const std::string team = Found(*ann, "closed");
