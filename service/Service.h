@@ -116,7 +116,7 @@ public:
     uintmax_t leavesFree = 0;         // bytes of the disk
     bool HasRoom() const;             // else nothing large is taken by which anybody could fill the disk
     bool IsNearlyFull() const;        // half of that is gone, too: nobody new comes in
-    bool HasRoomForEvents() const;    // while somebody fills the disk with them, there is still room for players
+    bool HasRoomForEvents() const;    // and new phones' pictures; while they fill the disk, players still have room
     const std::string contentFolder;  // what was published for them; see Publish.h
     std::string Folder() const;       // of this world; of one in memory, where things may go at any time
     double Now();

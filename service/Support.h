@@ -62,7 +62,8 @@ public:
         int Count = 0;
         Letter First;
     };
-    std::vector<Unanswered> Waiting() const;  // who has waited longest comes first
+    // Who had played for a day comes first, and of them who has waited longest.
+    std::vector<Unanswered> Waiting() const;
 
 private:
     // Each look at a conversation reads all of it, while everybody waits. What the team has written stays.

@@ -56,7 +56,8 @@ static WebAnswer Take(Service& service, const WebQuestion& question) {
     const std::string& picture = form["file"];
     constexpr size_t most = 5 << 20, mostPictures = 50, mostADay = 20;
     if (!picture.starts_with("\x89PNG") || picture.size() > most) return Refused("EntityTooLarge");
-    if (!service.HasRoom()) return {503, {}, ""};  // the phone keeps it, and sends it later
+    const bool hasRoom = (*policy)["isNew"].Bool() ? service.HasRoomForEvents() : service.HasRoom();
+    if (!hasRoom) return {503, {}, ""};  // the phone keeps it, and sends it later
     const std::string folder = FolderOfLetters(service.Folder());
     if (!Files::Exists(folder + "/" + name)) {
         const auto brought = Files::List(folder, (*policy)["key"].Text() + "_*");
@@ -74,8 +75,9 @@ void AddSupportPictures(Service& service) {
     service.On(UserSupportConversationsGeneratePartialUploadRequest, [&](Asked& asked, const NullParameters&) {
         // The same for all pictures of a player: one that comes again takes its own place.
         const std::string key = KeyOfPictures(service, OwnerOf(asked));
+        const bool isNew = BeginningOf(service.records, asked).time > asked.now - oneDay;
         const std::string policy =
-            engine::ToBase64(Json(Json::Object{{"key", key}, {"until", asked.now + oneDay}}).Write());
+            engine::ToBase64(Json(Json::Object{{"key", key}, {"until", asked.now + oneDay}, {"isNew", isNew}}).Write());
         return GeneratePartialUploadRequestResult{{.PartialRequest = {.AWSAccessKeyId = "garden",
                                                                       .Policy = policy,
                                                                       .Signature = Sign(service, policy),

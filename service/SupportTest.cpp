@@ -59,6 +59,21 @@ TEST_F(SupportDeskTest, LettersGoAlongWithWhoLogsInAndAreAnsweredInTheirOrder) {
         << "the gift is hers";
 }
 
+TEST_F(SupportDeskTest, WhoHasPlayedForADayStandsBeforePhonesThatWereMadeUp) {
+    TestPhone ann(*service, "ann"), lost(*service, "ben's lost phone");
+    ann.Call(GetProfile);
+    lost.LogIn("ben");
+    service->Travel(oneDay);
+    TestPhone eve(*service, "eve"), next(*service, "ben's next phone");
+    next.LogIn("ben");
+    for (auto* phone : {&eve, &ann, &next})
+        phone->Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "I am " + phone->backend.deviceUid}});
+    service->Travel(oneDay);
+    const std::string waiting = AtDesk({});
+    EXPECT_LT(waiting.find("I am ann"), waiting.find("I am ben")) << waiting;
+    EXPECT_LT(waiting.find("I am ben"), waiting.find("I am eve")) << "he has a new phone\n" << waiting;
+}
+
 // Phones remember by it what they have had.
 TEST_F(SupportDeskTest, ALetterNeverGetsTheIdOfOneThatIsGone) {
     TestPhone phone(*service, "one");
@@ -343,8 +358,11 @@ TEST_F(SupportDeskTest, PicturesAndCopiesAreTakenOnlyIfTheyAreSound) {
     EXPECT_TRUE(send("somebody_boat.png", png, right).contains("InvalidArgument"));
     EXPECT_TRUE(send(place.PartialRequest.Key + "_/../../boat.png", png, right).contains("InvalidArgument"));
     EXPECT_TRUE(send(name, "#!/bin/sh", right).contains("EntityTooLarge"));
-    service->leavesFree = std::numeric_limits<uintmax_t>::max();
-    EXPECT_EQ(answer(name, png, right).status, 503) << "the phone sends it once there is room";
+    const uintmax_t enough = std::filesystem::space(folder).available / 5 * 4;
+    for (const uintmax_t bytes : {std::numeric_limits<uintmax_t>::max(), enough}) {
+        service->leavesFree = bytes;
+        EXPECT_EQ(answer(name, png, right).status, 503) << "the phone sends it once there is room";
+    }
     service->leavesFree = 0;
     for (int i = 0; i < 2; ++i) EXPECT_EQ(send(name, png, right), "");
     EXPECT_EQ(service->Answer({.method = "GET", .path = path + name}).body, png);

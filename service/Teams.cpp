@@ -517,6 +517,13 @@ static constexpr int64_t aMonth = 30 * oneDay;  // some never look
 void Teams::Keep(Knock knock) {
     file.Do("INSERT INTO knock (id, team, profile, inviter, time, senderSince) VALUES (?, ?, ?, ?, ?, ?)",
             service.NewId(), knock.team, knock.profile, knock.inviter, knock.time, knock.senderSince);
+    if (!knock.inviter.empty()) return;
+    // Phones that are made to ask push out only each other. Whoever falls out may ask again.
+    constexpr int mostRequests = 500;
+    file.Do(
+        "DELETE FROM knock WHERE id IN (SELECT id FROM knock WHERE team = ?1 AND inviter = '' AND "
+        "(senderSince > time - 86400) = (?2 > ?3 - 86400) ORDER BY time DESC LIMIT -1 OFFSET ?4)",
+        knock.team, knock.senderSince, knock.time, mostRequests);
 }
 
 void Teams::ForgetOldRequests(const std::string& team, int64_t now) {

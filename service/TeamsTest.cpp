@@ -993,6 +993,18 @@ TEST_F(TeamsTest, StrangersWhoKnockHideNoFriend) {
     EXPECT_EQ(count(), 15) << "the next ones come";
 }
 
+TEST_F(TeamsTest, StrangersWhoKnockPushOutOnlyEachOther) {
+    const auto now = static_cast<int64_t>(service->Now());
+    service->teams->Keep({"team", "friend", "", now, now - 2 * oneDay});
+    for (int i = 0; i < 600; ++i) service->teams->Keep({"team", fmt::format("stranger {}", i), "", now + i, now + i});
+    const auto count = [&](const char* who) {
+        return *service->file.Find("SELECT count(*) FROM knock WHERE team = 'team' AND profile LIKE ?", who);
+    };
+    EXPECT_EQ(count("friend"), "1");
+    EXPECT_EQ(count("stranger %"), "500");
+    EXPECT_EQ(count("stranger 599"), "1");
+}
+
 TEST_F(TeamsTest, WhoWasNotAnsweredForAMonthMayAskAgain) {
     auto ann = Player("Ann"), eve = Player("Eve");
     const std::string team = Found(*ann, "closed");
