@@ -5,6 +5,7 @@
 
 #include "game/story/Story.h"
 
+#include "engine/base/Files.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/input/Input.h"
@@ -144,8 +145,14 @@ protected:
         main->JumpTo(chapter);
         return !main->AllTasks().empty();
     }
-    // Until somebody speaks.
-    void ReadFurtherDown(int day, const char* task, int line) {
+    // From behind the line that begins so, until somebody speaks.
+    void ReadFurtherDown(int day, const std::string& task, const std::string& start) {
+        const std::string folder = fmt::format("assets/bundles/Story_Main_{:02}/", day);
+        const std::string text =
+            *engine::Files::Read(folder + engine::Files::List(folder, "*-" + task + ".task").at(0));
+        const size_t found = text.find("\n" + start);
+        ASSERT_NE(found, text.npos) << task << " has no line " << start;
+        const auto line = static_cast<int>(std::count(text.begin(), text.begin() + found + 1, '\n')) + 2;
         Enter();
         OpenDay(day);
         EXPECT_EQ(game.Get<StoryProgressCheater>().GoTo(day, task, true, line), "");
@@ -558,8 +565,7 @@ TEST_F(StoryTest, WhoIsSentElsewhereOnHisWayGoesThere) {
 }
 
 TEST_F(StoryTest, WhoBeginsATaskFurtherDownFindsBuiltWhatIsChosenBefore) {
-    constexpr int afterTheTable = 10;
-    ReadFurtherDown(2, "Tin", afterTheTable);
+    ReadFurtherDown(2, "Tin", "Choose prop=Picnic");
     EXPECT_TRUE(screen->GetMap().AreasService.GetMapComponent<map::MapProp>("Picnic")->IsBuilt());
     EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin("Picnic"), -1) << "nobody has chosen yet";
 }
@@ -618,16 +624,14 @@ TEST_F(StoryTest, WhoZoomsAsATaskEndsDoesNotLoseHisPlace) {
 }
 
 TEST_F(StoryTest, WhoBeginsATaskInTheMiddleOfItsMusicHearsIt) {
-    constexpr int afterTheMusicBegins = 8;
-    ReadFurtherDown(3, "Lantern", afterTheMusicBegins);
+    ReadFurtherDown(3, "Lantern", "Music ");
     const auto* music = game.Get<audio::MusicTrackStack>().Playing();
     ASSERT_TRUE(music);
     EXPECT_TRUE(music->name.ends_with("Memory")) << music->name;
 }
 
 TEST_F(StoryTest, WhoBeginsATaskBehindItsFilmIsNotLeftInTheDark) {
-    constexpr int behindTheFilm = 11;
-    ReadFurtherDown(3, "Bridge", behindTheFilm);
+    ReadFurtherDown(3, "Bridge", "PlayVideo ");
     EXPECT_EQ(game.Get<views::UIViewManager>().FrontFill(), 0);
 }
 
