@@ -100,7 +100,8 @@ protected:
         return answer.status == 200 ? ReadStatus(Json::Parse(answer.body)).code : ReturnCode::ClientConnectionError;
     }
 
-    // In a world of many players all wait for a question that reads a table from end to end.
+    // In a world of many players all wait for a question that reads a table from end to end. And each text is kept for ever, so none
+    // has data in it, such as the time.
     WebAnswer Answer(const WebQuestion& question) {
         const auto before = Statements();
         const WebAnswer answer = service->Answer(question);
@@ -116,7 +117,9 @@ protected:
     }
     void ExpectIndex(const std::string& statement) {
         static const std::regex isRead("^(SELECT|UPDATE|DELETE)"),
-            isLong("^SCAN (?!team\\b|CONSTANT|\\()");  // few teams
+            isLong("^SCAN (?!team\\b|CONSTANT|\\()"),  // few teams
+            hasTime("[0-9]{9}");
+        EXPECT_FALSE(std::regex_search(statement, hasTime)) << statement;
         if (!std::regex_search(statement, isRead)) return;
         const auto lock = service->Lock();
         service->file.Each("EXPLAIN QUERY PLAN " + statement, [&](const engine::Row& row) {
