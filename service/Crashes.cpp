@@ -39,7 +39,7 @@ static bool IsNew(Service& service, const std::string& device) {
 void AddCrashes(Service& service) {
     service.OnPath(crashesPath, [&service](const WebQuestion& question) -> WebAnswer {
         constexpr size_t mostOfDevice = 10, mostOfNew = 200, mostOfAll = 1000;
-        const auto turn = service.reading.Enter();
+        auto turn = service.reading.Enter();
         if (!turn) return {503, {}, ""};
         Json report;
         try {
@@ -57,13 +57,16 @@ void AddCrashes(Service& service) {
         const std::string& text = report["content"].Text();
         if (auto content = MayBeRead(text) ? JsonSerializer::ParseText(text) : std::nullopt)
             report["content"] = std::move(*content);
+        const std::string uid = report["context"]["deviceUid"].Text();
+        turn.unlock();  // nobody waits for the world in others' way
+        const bool isNew = IsNew(service, uid);
+        const double now = service.Now();
+        turn.lock();
         const std::string folder = service.Folder() + "/crashes";
         if (!Files::List(folder, "*_" + name).empty()) return {};  // its answer got lost
-        const std::string uid = report["context"]["deviceUid"].Text();
         const std::string device = engine::ToHex(engine::Sha256(uid)).substr(0, 12);
-        const std::string time = engine::DateTime::FromUnix(service.Now()).Format("yyyy-MM-dd_HH-mm-ss");
-        Files::Write(fmt::format("{}/{}{}_{}_{}", folder, time, IsNew(service, uid) ? "_new" : "", device, name),
-                     report.Write());
+        const std::string time = engine::DateTime::FromUnix(now).Format("yyyy-MM-dd_HH-mm-ss");
+        Files::Write(fmt::format("{}/{}{}_{}_{}", folder, time, isNew ? "_new" : "", device, name), report.Write());
         KeepNewest(folder, fmt::format("*_{}_*", device), mostOfDevice);
         KeepNewest(folder, "*_new_*", mostOfNew);
         KeepNewest(folder, "*", mostOfAll);

@@ -48,9 +48,13 @@ std::string SecretOfGames(const std::string& folder) {
 
 // Earlier versions made these tables WITHOUT ROWID. There SQLite reads whole rows, of up to a megabyte, to compare their keys. A
 // service that is killed meanwhile, or has no room for it, still has the old table.
-static void ShortenKeys(Database& file, const std::string& table) {
+static void ShortenKeys(Database& file, const std::string& table, const std::string& path) {
     const auto old = file.Find("SELECT sql FROM sqlite_schema WHERE name = ? AND sql LIKE '%) WITHOUT ROWID'", table);
     if (!old) return;
+    constexpr uintmax_t alwaysFree = 3ull << 30;  // with less, players couldn't keep all
+    if (std::filesystem::space(path).available < 2 * std::filesystem::file_size(path) + alwaysFree)
+        return Log::Warning(category, "The world's table '{}' stays as it was: the disk has no room to make it over",
+                            table);
     Log::Info(category, "The world's table '{}' is made over, once", table);
     try {
         file.Do("PRAGMA journal_mode = DELETE");  // else all would be written twice, and need as much room again
@@ -64,7 +68,11 @@ static void ShortenKeys(Database& file, const std::string& table) {
     } catch (const engine::DatabaseError& error) {
         Log::Error(category, "The world's table '{}' stays as it was, and all wait longer: {}", table, error.what());
     }
-    file.Do("PRAGMA journal_mode = WAL");
+    try {
+        file.Do("PRAGMA journal_mode = WAL");
+    } catch (const engine::DatabaseError& error) {  // somebody else reads it just now
+        Log::Error(category, "The world is written slowly until the next start: {}", error.what());
+    }
     file.Do("PRAGMA synchronous = NORMAL");
 }
 
@@ -78,7 +86,7 @@ Service::Service(const std::string& path, std::string secret)
         file.Do("ALTER TABLE told ADD COLUMN changed TEXT");   // records, a line for each
         file.Do("ALTER TABLE told ADD COLUMN until INTEGER");  // null: it has no end
     }
-    for (const char* table : {"record", "told"}) ShortenKeys(file, table);
+    for (const char* table : {"record", "told"}) ShortenKeys(file, table, path);
     file.Do("CREATE INDEX IF NOT EXISTS toldUntil ON told (until) WHERE until IS NOT NULL");
     ForgetOldAnswers();
     if (gameSecret.empty()) {
