@@ -71,11 +71,12 @@ static void AllowManyConnections() {
     setrlimit(RLIMIT_NOFILE, &files);
 }
 
-// Else each line's thread has memory of its own, and gives it back after each question. To read a large progress takes twice as long
-// then, while everybody waits.
+// Else each line's thread has memory of its own, and gives back what is large after each question. To read a large progress takes
+// nearly twice as long then, while everybody waits.
 static void KeepMemory() {
     mallopt(M_ARENA_MAX, 4);
     mallopt(M_TRIM_THRESHOLD, 64 << 20);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
 static void CheckSignIn(const std::string& folder) {
