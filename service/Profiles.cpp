@@ -37,7 +37,7 @@ std::optional<ProfileDTO> FindProfile(const Records& records, const std::string&
     return std::move(profile->Record);
 }
 
-// An honest face has 340 bytes. After a megabyte of them, names must do.
+// An honest face has 340 bytes. After a megabyte of them, whoever comes again comes by his name.
 std::optional<ProfileDTO> Faces::Of(const std::string& id) {
     constexpr size_t mostBytes = 1 << 20;
     const auto [place, isNew] = known.try_emplace(id);
@@ -45,7 +45,7 @@ std::optional<ProfileDTO> Faces::Of(const std::string& id) {
     if (isNew && (face.profile = FindProfile(records, id, now)))
         face.bytes = JsonSerializer::Encode(*face.profile).size();
     told += face.bytes;
-    if (!face.profile || told <= mostBytes) return face.profile;
+    if (!face.profile || isNew || told <= mostBytes) return face.profile;
     return ProfileDTO{.Id = id, .UserName = face.profile->UserName};
 }
 

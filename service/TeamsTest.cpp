@@ -941,15 +941,19 @@ TEST_F(TeamsTest, StrangersDoNotWipeOutWhatWasSaid) {
 }
 
 TEST_F(TeamsTest, LongFacesMakeNoLongChat) {
-    auto ann = Player("Ann");
+    auto ann = Player("Ann"), ben = Player("Ben");
     const std::string team = Found(*ann, "closed"),
                       picture = "https://lh3.googleusercontent.com/" + std::string(1900, 'a');
-    ann->Call(UpdateProfile, {.Avatar = AvatarDTO{"google", picture}});
-    for (int i = 0; i < 1000; ++i) service->teams->Say(team, ids["Ann"], "text", "Hi!", service->Now());
+    for (auto* each : {&ann, &ben}) (*each)->Call(UpdateProfile, {.Avatar = AvatarDTO{"google", picture}});
+    service->teams->Enter(team, ids["Ben"], service->Now());
+    service->teams->Say(team, ids["Ben"], "text", "Hi!", service->Now());
+    for (int i = 0; i < 900; ++i) service->teams->Say(team, ids["Ann"], "text", "Hi!", service->Now());
     const auto chat = ann->Call(GetTeamChat).result;
     EXPECT_LT(JsonSerializer::Encode(chat).size(), 1'500'000u);
     EXPECT_TRUE(chat.Messages.back().Sender->Avatar) << "games show it with all that she has said";
-    EXPECT_EQ(chat.Messages.front().Sender->UserName, "Ann");
+    const auto bens = std::ranges::find(chat.Messages, "Hi!", &ChatMessageDTO::Text);
+    EXPECT_TRUE(bens->Sender->Avatar) << "his only word is older than all of hers";
+    EXPECT_EQ((bens + 1)->Sender->UserName, "Ann");
 }
 
 TEST_F(TeamsTest, NobodyIsFloodedWithLetters) {
