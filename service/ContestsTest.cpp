@@ -180,3 +180,15 @@ TEST(ContestListTest, RivalsWhoMeetLateHaveWonSomethingInTheEnd) {
         EXPECT_GT(have, 20) << pace.UsualADay;
     }
 }
+
+// The next one to ask is refused, and all that his question has kept is taken back.
+TEST_F(ContestsTest, WhatIsTakenOutStaysOutAfterARestart) {
+    EXPECT_TRUE(Join(*Player("Ann")).Entry);
+    const std::string file = folder + "/schedule.json";
+    Files::Write(file, "{}");
+    EXPECT_FALSE(Player("Bob")->Call(GenericTournamentProfileJoin, {{"none"}, {}, Points(0)}).WasSuccessful());
+    Files::Write(file, "{");
+    Open();
+    service->Travel(3600);
+    EXPECT_FALSE(Join(*Player("Eve")).Entry) << "the last good one is in force";
+}

@@ -98,7 +98,7 @@ static Service& Own() {
 Schedule ScheduleOfWorld() {
     Service& world = Own();
     const auto lock = world.Lock();
-    return world.schedule->Get();
+    return world.schedule->Look();
 }
 std::string Events(int count, const std::string& name) { return Own().DescribeEvents(count > 0 ? count : 20, name); }
 

@@ -290,7 +290,7 @@ ScheduleInForce::ScheduleInForce(Records& records, const WorldClock& clock, std:
       last(records.Get<LastGoodSchedule>("")),
       schedule(last.Files, last.Out) {}
 
-const Schedule& ScheduleInForce::Get() {
+const Schedule& ScheduleInForce::Look() {
     constexpr int64_t toReplaceIt = 10;
     const auto now = static_cast<int64_t>(clock.Now());
     if (std::erase_if(last.Out, [&](auto& one) { return one.Until <= now; }) > 0)
@@ -302,6 +302,11 @@ const Schedule& ScheduleInForce::Get() {
     if (isGone && now < seenAt + toReplaceIt) return schedule;
     if (!changes) changes = isGone ? "{}" : "";  // such as one that belongs to somebody else
     if (const bool isFirst = !seen; changes != seen) Read(seen.emplace(std::move(*changes)), isFirst, now);
+    try {
+        if (!isKept) records.Save("", last);
+        isKept = true;
+    } catch (const engine::DatabaseError&) {  // a full disk, perhaps: it is in force, and kept once there is room
+    }
     return schedule;
 }
 
@@ -321,7 +326,7 @@ void ScheduleInForce::Read(const std::string& changes, bool isFirst, int64_t now
             if (files[name] != feature) takenOut.insert(takenOut.begin(), {name, feature, now + toPutItBack});
         schedule = Schedule(files, takenOut);
         last = {files, std::move(takenOut)};
-        records.Save("", last);
+        isKept = false;
         std::vector<std::string> names;
         for (auto& [name, feature] : changed.Entries()) names.push_back(name + (feature.IsNull() ? " is out" : ""));
         if (!isFirst || !names.empty())

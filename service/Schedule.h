@@ -138,7 +138,10 @@ class ScheduleInForce {
 public:
     explicit ScheduleInForce(Service& service);
     ScheduleInForce(Records& records, const WorldClock& clock, std::string file);
-    const Schedule& Get();  // looks at the file anew
+    // Looks at the file anew, and keeps what it says. Never within a question: if that is refused, all is taken back that was
+    // kept meanwhile.
+    const Schedule& Look();
+    const Schedule& Get() const { return schedule; }
 
 private:
     void Read(const std::string& changes, bool isFirst, int64_t now);
@@ -150,6 +153,7 @@ private:
     std::optional<std::string> seen;  // of the file, good or not
     int64_t seenAt = 0;               // when it was there last
     LastGoodSchedule last;
+    bool isKept = true;
     Schedule schedule;
 };
 

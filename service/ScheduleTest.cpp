@@ -114,13 +114,15 @@ TEST(ScheduleTest, AnUnreadableFileLeavesTheLastGoodScheduleInForce) {
     Records records(database);
     WorldClock clock(database);
     const auto races = [](ScheduleInForce& schedule) {
-        return Ids(schedule.Get().List(first, first, {.AcceptedVersions = {{"race", 1}}}).Available);
+        return Ids(schedule.Look().List(first, first, {.AcceptedVersions = {{"race", 1}}}).Available);
     };
     {
         ScheduleInForce schedule(records, clock, file);
         EXPECT_EQ(races(schedule), "");
         engine::Files::Write(file, R"({"Race": {"type": "race", "end": "1d"}, "Survey": null})");
+        database.Do("PRAGMA query_only = 1");  // as if the disk had no room
         EXPECT_EQ(races(schedule), "Race-0 ");
+        database.Do("PRAGMA query_only = 0");
         for (const char* wrong : {"{\"Race\": {", R"({"Race": {"type": "race"}})", R"({"Race": 5})", "[]", "",
                                   R"({"Surwey": null})", R"({"Race": {"type": "race", "ends": "1d", "end": "2d"}})",
                                   R"({"Race": {"type": "race", "start": "2026-01-01", "end": "2027-01-01",
@@ -151,7 +153,7 @@ TEST(ScheduleTest, WhatIsOutForAMomentGoesOnForWhoTakesPart) {
     WorldClock clock(database);
     const auto races = [&](ScheduleInForce& schedule, std::vector<std::string> running) {
         const auto list =
-            schedule.Get().List(first, now, {.AcceptedVersions = {{"race", 1}}, .Running = std::move(running)});
+            schedule.Look().List(first, now, {.AcceptedVersions = {{"race", 1}}, .Running = std::move(running)});
         return Ids(list.Available);
     };
     const std::string id = "Race-2027-02-12";
@@ -166,7 +168,7 @@ TEST(ScheduleTest, WhatIsOutForAMomentGoesOnForWhoTakesPart) {
         ScheduleInForce afterARestart(records, clock, file);
         for (auto* one : {&schedule, &afterARestart}) {
             EXPECT_EQ(races(*one, {id}), id + " ") << slip;
-            EXPECT_TRUE(one->Get().FindContest(id)) << "its prizes would be given out: " << slip;
+            EXPECT_TRUE(one->Look().FindContest(id)) << "its prizes would be given out: " << slip;
         }
         engine::Files::Write(file, race);
         EXPECT_EQ(races(schedule, {id}), id + " ") << "once: " << slip;
@@ -174,7 +176,7 @@ TEST(ScheduleTest, WhatIsOutForAMomentGoesOnForWhoTakesPart) {
         EXPECT_EQ(races(schedule, {id}), id + " ") << slip;
         clock.Travel(600);
         EXPECT_EQ(races(schedule, {id}), "") << slip;
-        EXPECT_FALSE(schedule.Get().FindContest(id)) << slip;
+        EXPECT_FALSE(schedule.Look().FindContest(id)) << slip;
     }
     engine::Files::Delete(folder);
 }

@@ -190,6 +190,7 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     }
     auto lock = Lock();
     if (body.IsObject()) {
+        schedule->Look();
         Database::Transaction whole(file);
         told = AnswerCall(call->second, path, question, body);
         clock.Keep();

@@ -106,7 +106,7 @@ public:
     void Look() {
         {
             const auto lock = world.Lock();
-            world.schedule->Get();
+            world.schedule->Look();
         }
         worldIsAhead = world.Now() - MachineTime();
         world.CompareClocks();
