@@ -141,6 +141,7 @@ TEST_F(ContestsTest, TheEndIsToldOnceAndUntilItIsHeard) {
     engine::WebLose("*/present");
     EXPECT_FALSE(ann->Call(GenericTournamentProfilePresent, {id}).WasAnswered());
     engine::WebOk();
+    EXPECT_EQ(service->file.Find("SELECT sum(length(answer)) FROM told"), "0") << "a list of fifty is long";
     Open();
     EXPECT_EQ(present(*ann), Presented);
     EXPECT_EQ(present(*ann), PreviouslyPresented);

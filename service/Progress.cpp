@@ -30,6 +30,7 @@ void AddProgress(Service& service) {
         return UserSettingsResult{progress ? std::optional(progress->Record) : std::nullopt};
     });
 
+    // Whoever hasn't heard of it goes on from what he has created, also if another device has changed that since.
     service.On(UserSettingsCreate, IfLost::UntilHeard, [&](Asked& asked, const UserSettingsParameters& wanted) {
         // Another device may have been quicker; its progress is merged, never replaced.
         if (const auto known = service.records.Find<Progress>(asked.user)) {
@@ -44,13 +45,15 @@ void AddProgress(Service& service) {
         return UserSettingsResult{progress.Record};
     });
 
-    service.On(UserSettingsPatch, IfLost::UntilHeard, [&](Asked& asked, const UserSettingsPatchParameters& wanted) {
+    service.On(UserSettingsPatch, IfLost::MadeAnew, [&](Asked& asked, const UserSettingsPatchParameters& wanted) {
         auto progress = service.records.Find<Progress>(asked.user);
         if (!progress) throw Refusal(ReturnCode::NotFound, "There is nothing to change yet");
+        if (asked.wasDone && progress->Record.Version == wanted.Version + 1)
+            return UserSettingsResult{progress->Record};
         if (wanted.Version != progress->Record.Version) {
             asked.code = ReturnCode::NotLatestVersion;
             return UserSettingsResult{.UserSettings = progress->Record,
-                                      .WasTaken = Contains(progress->Taken, wanted.Id)};
+                                      .WasTaken = asked.wasDone || Contains(progress->Taken, wanted.Id)};
         }
         Json document = Json::Object{{"privateSettings", std::move(progress->Record.PrivateSettings)},
                                      {"publicSettings", std::move(progress->Record.PublicSettings)}};

@@ -191,6 +191,7 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     auto lock = Lock();
     if (body.IsObject()) {
         schedule->Look();
+        ForgetCopyOfProgress();
         Database::Transaction whole(file);
         told = AnswerCall(call->second, path, question, body);
         clock.Keep();
@@ -345,7 +346,8 @@ Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoi
             "SELECT answer FROM told WHERE device = ? AND question = ? AND isLost AND (until IS NULL OR until > ?)",
             asked.device, question, asked.now)) {
         file.Do("UPDATE told SET isLost = 0 WHERE device = ? AND question = ?", asked.device, question);
-        return Json::Parse(*lost);
+        if (!lost->empty()) return Json::Parse(*lost);
+        asked.wasDone = true;
     }
 
     Json answer;
@@ -367,15 +369,30 @@ Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoi
     if (file.Changes() == before || OnlyLooks(endpoint)) return answer;
     ForgetLostAnswers(asked.device);
     constexpr int64_t someMinutes = 600;
-    file.Do("INSERT OR REPLACE INTO told VALUES (?, ?, ?, 0, ?, NULLIF(?, 0))", asked.device, question, answer.Write(),
-            fmt::format("{}", fmt::join(records.changed, "\n")),
-            call.ifLost == IfLost::UntilHeard ? 0 : asked.now + someMinutes);
+    file.Do("INSERT OR REPLACE INTO told VALUES (?, ?, ?, 0, ?, NULLIF(?, 0))", asked.device, question,
+            call.ifLost == IfLost::MadeAnew ? "" : answer.Write(), fmt::format("{}", fmt::join(records.changed, "\n")),
+            call.ifLost == IfLost::Minutes ? asked.now + someMinutes : 0);
     ForgetOldAnswers();
     KeepNewestAnswers(asked.device);
     return answer;
 }
 
 void Service::ForgetOldAnswers() { file.Do("DELETE FROM told WHERE until <= ?", static_cast<int64_t>(clock.Now())); }
+
+// They may be thousands, each of a megabyte, and all wait meanwhile.
+void Service::ForgetCopyOfProgress() {
+    std::optional<std::pair<std::string, std::string>> next;
+    file.Each(
+        "SELECT device, question FROM told WHERE (device, question) > (?, ?) ORDER BY device, question LIMIT 1",
+        [&](const engine::Row& row) { next.emplace(row.Text(0), row.Text(1)); }, lookedAt.first, lookedAt.second);
+    if (!next) return;
+    lookedAt = std::move(*next);
+    // The one that was created, at version 1, is still needed.
+    file.Do(
+        "DELETE FROM told WHERE device = ? AND question = ? AND until IS NULL AND "
+        "CASE WHEN json_valid(answer) THEN json_extract(answer, '$.userSettings.version') > 1 END",
+        lookedAt.first, lookedAt.second);
+}
 
 // Else a phone that says each time that it has heard nothing would fill the disk.
 void Service::KeepNewestAnswers(const std::string& device) {

@@ -18,8 +18,9 @@
 //     });
 //
 // An answer may get lost on its way. The game then asks again, and is answered what it was answered before: nothing is
-// given or taken twice, and no endpoint has to care. That holds for some minutes, unless the endpoint says otherwise, and
-// until the device has changed the same records by another question: then the same words are a new wish.
+// given or taken twice, and no endpoint has to care but those whose answers are too long to be kept (IfLost). That holds for
+// some minutes, unless the endpoint says otherwise, and until the device has changed the same records by another question:
+// then the same words are a new wish.
 //
 // Whoever asks may be anybody who has the game. Limits.h refuses what is too much; who asks is certain, since a device has a
 // secret that only it and the service know, and another one for the user who has logged in there.
@@ -50,6 +51,7 @@ struct Asked {
     std::string user;                       // who has logged in there, and says so; empty if nobody has
     int64_t now = 0;                        // seconds since 1970
     Json context;                           // what the game says of itself
+    bool wasDone = false;                   // by this very question, whose answer got lost: he wants to hear it
     ReturnCode code = ReturnCode::NoError;  // of the answer
 };
 
@@ -57,6 +59,7 @@ struct Asked {
 enum class IfLost {
     Minutes,     // the player asks again, or never
     UntilHeard,  // the game itself asks again, word for word, until it has heard the answer
+    MadeAnew,    // the same, but its answer is long and not kept: whoever gives it knows by Asked::wasDone
 };
 
 // What the service keeps: records by their type and an id.
@@ -182,8 +185,10 @@ private:
     Json AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body);
     void ForgetLostAnswers(const std::string& device);  // that are about what has just changed
     void ForgetOldAnswers();                            // whose time is over
+    void ForgetCopyOfProgress();  // one of those that earlier versions have left there, with each change
     void KeepNewestAnswers(const std::string& device);  // of those that have an end
 
+    std::pair<std::string, std::string> lookedAt;  // device and question of the last answer that might have been one
     FairLock answering;
     struct Refusals {
         double toldAt = 0;

@@ -86,6 +86,47 @@ TEST_F(ServiceTest, AnAnswerThatGotLostIsGivenAgain) {
     EXPECT_EQ(phone.Call(UserSettingsPatch, Coins(1, 70)).code, ReturnCode::NotLatestVersion) << "only once";
 }
 
+// A progress is long, and who changes it from one phone after the other would leave a copy of it with each.
+TEST_F(ServiceTest, AChangeOfAProgressIsKnownAgainWithoutACopyOfIt) {
+    TestPhone first(*service, "one"), second(*service, "two");
+    for (auto* phone : {&first, &second}) phone->LogIn("ann");
+    first.Call(UserSettingsCreate, {{.PrivateSettings = Json::Object{{"a", std::string(50'000, 'x')}}}});
+    first.Call(UserSettingsGet);
+    int version = 1;
+    for (const char* id : {"", "his"}) {
+        for (const bool isOvertaken : {false, true}) {
+            auto change = Coins(version++, 70);
+            if (*id) change.Id = id + std::to_string(version);
+            engine::WebLose("*/patch");
+            EXPECT_EQ(first.Call(UserSettingsPatch, change).code, ReturnCode::ClientConnectionError);
+            EXPECT_LT(std::stoi(*service->file.Find("SELECT ifnull(sum(length(answer)), 0) FROM told")), 10'000);
+            Open();
+            EXPECT_EQ(second.Call(UserSettingsPatch, change).code, ReturnCode::NotLatestVersion) << "this isn't his";
+            if (isOvertaken) EXPECT_TRUE(second.Call(UserSettingsPatch, Coins(version++, 80)).WasSuccessful());
+            const auto reply = first.Call(UserSettingsPatch, change);
+            EXPECT_EQ(reply.code, isOvertaken ? ReturnCode::NotLatestVersion : ReturnCode::NoError) << id;
+            EXPECT_EQ(reply.result.UserSettings.value_or(UserSettingsDTO()).Version, version) << id;
+            EXPECT_EQ(reply.result.WasTaken, isOvertaken) << id;
+        }
+    }
+}
+
+// Earlier versions have left them, each with a whole progress.
+TEST_F(ServiceTest, OldAnswersOfChangesGoInTime) {
+    const auto leave = [&](const char* question, const char* answer) {
+        service->file.Do("INSERT INTO told VALUES ('lost phone', ?, ?, 0, '', NULL)", question, answer);
+    };
+    for (const char* question : {"a", "b", "c"}) leave(question, R"({"userSettings":{"version":7},"returnCode":0})");
+    leave("created", R"({"userSettings":{"version":1},"returnCode":0})");
+    leave("gift", R"({"gift":{"id":"7"},"returnCode":0})");
+    TestPhone phone(*service, "one");
+    for (int i = 0; i < 10; ++i) phone.Call(CreateProfile, {.UserName = fmt::format("Ann {}", i)});
+    std::string left;
+    service->file.Each("SELECT question FROM told WHERE device = 'lost phone' ORDER BY question",
+                       [&](const engine::Row& row) { left += row.Text(0) + " "; });
+    EXPECT_EQ(left, "created gift ");
+}
+
 TEST_F(ServiceTest, AWorldOfAnEarlierVersionKnowsWhatItHasAnswered) {
     TestPhone phone(*service, "one");
     phone.LogIn("ann");
