@@ -55,17 +55,26 @@ void AddCounts(Service& service, const std::string& device, const Json& counts, 
                         std::clamp<int64_t>(count["eventCount"].Int(), 0, most));
 }
 
-// A whole day of all players is over at once. So each report takes along twice as much as it has brought, and nobody waits for
-// the rest.
+constexpr int64_t bytesOfRow = 200;  // beside its longest text
+
+// A whole day of all players is over at once. So each report takes along twice as much as it has brought, but at least one of
+// each kind, and nobody waits for the rest.
 void ForgetOldEvents(Service& service, double now, int64_t brought) {
     constexpr double aMonth = 30 * oneDay;
-    const int64_t most = 2 * brought;
-    service.file.Do("DELETE FROM pool WHERE signature IN (SELECT signature FROM pool WHERE arrived < ? LIMIT ?)",
-                    now - aMonth, most);
-    service.file.Do("DELETE FROM event WHERE rowid IN (SELECT rowid FROM event WHERE arrived < ? LIMIT ?)",
-                    now - aMonth, most);
-    service.file.Do("DELETE FROM counted WHERE rowid IN (SELECT rowid FROM counted WHERE day < ? LIMIT ?)",
-                    OldestCounted(now), most);
+    const auto forget = [&](const char* oldest, const auto& since) {
+        for (int64_t left = 2 * brought; left > 0;) {
+            const auto bytes = service.file.Find(oldest, since);
+            if (!bytes) return;
+            left -= bytesOfRow + std::stoll(*bytes);
+        }
+    };
+    forget("DELETE FROM pool WHERE signature = (SELECT signature FROM pool WHERE arrived < ? LIMIT 1) RETURNING 0",
+           now - aMonth);
+    forget(
+        "DELETE FROM event WHERE rowid = (SELECT rowid FROM event WHERE arrived < ? LIMIT 1) RETURNING length(record)",
+        now - aMonth);
+    forget("DELETE FROM counted WHERE rowid = (SELECT rowid FROM counted WHERE day < ? LIMIT 1) RETURNING length(name)",
+           OldestCounted(now));
 }
 
 }  // namespace
@@ -99,7 +108,7 @@ void AddEvents(Service& service) {
             for (const Json& event : std::as_const(body)["eventList"].Items())
                 service.file.Do("INSERT INTO event VALUES (?, ?, ?, ?, ?, ?)", device, event["eventName"].Text(),
                                 event["eventTimestamp"].Number(), event["sessionId"].Int(), event.Write(), now);
-            ForgetOldEvents(service, now, service.file.Changes() - before);
+            ForgetOldEvents(service, now, std::ssize(question.body) + bytesOfRow * (service.file.Changes() - before));
             whole.Commit();
             return Told(NoError);
         });

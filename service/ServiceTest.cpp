@@ -663,6 +663,27 @@ TEST_F(EventsTest, TheyAreKeptForAMonth) {
     EXPECT_EQ(service->DescribeMissingEvents(), "");
 }
 
+// All others wait while they go.
+TEST_F(EventsTest, LongOnesGoFewAtATime) {
+    const std::string much(60'000, 'x'), day = engine::DateTime::FromUnix(service->Now()).Format("yyyy-MM-dd");
+    const auto left = [&] {
+        return std::stoi(
+            *service->file.Find("SELECT (SELECT count(*) FROM event WHERE name = 'x') + (SELECT count(*) "
+                                "FROM counted WHERE name > 'x')"));
+    };
+    for (int i = 0; i < 20; ++i) {
+        Tell("/collect/", fmt::format(R"({{"n":{},"eventList":[{{"eventName":"x","a":"{}"}}]}})", i, much));
+        Tell("/count/",
+             fmt::format(R"({{"n":{},"eventDate":"{}","eventCounts":[{{"eventName":"{}"}}]}})", i, day, much));
+    }
+    EXPECT_EQ(left(), 40);
+    service->Travel(40 * oneDay);
+    Tell("ann", 0, 50, 1);
+    EXPECT_GE(left(), 36);
+    for (int i = 0; i < 20; ++i) Tell("ann", 0, 1, i);
+    EXPECT_EQ(left(), 0) << "whoever comes takes one along";
+}
+
 TEST_F(EventsTest, OnlyWhatWasToldAndHasNotComeIsMissing) {
     Tell("a", 0, 3, 3);
     Tell("a", 1, 5, std::nullopt);  // he left before his phone told how many there were
