@@ -57,8 +57,7 @@ void AddProgress(Service& service) {
         }
         Json document = Json::Object{{"privateSettings", std::move(progress->Record.PrivateSettings)},
                                      {"publicSettings", std::move(progress->Record.PublicSettings)}};
-        for (auto& [path, value] : wanted.Set.Entries()) HashtableDifference::SetPath(document, path, &value);
-        for (auto& [path, _] : wanted.Unset.Entries()) HashtableDifference::SetPath(document, path, nullptr);
+        HashtableDifference::Apply(document, wanted.Set, wanted.Unset);
         progress->Record.PrivateSettings = document["privateSettings"];
         progress->Record.PublicSettings = document["publicSettings"];
         ++progress->Record.Version;

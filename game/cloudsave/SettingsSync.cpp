@@ -65,8 +65,7 @@ static CloudUserSettings Received(const backend::UserSettingsDTO& copy) {
 
 static void Apply(const UserSettingsPatchParameters& patch, CloudUserSettings& to) {
     Json document = Json::Object{{"privateSettings", std::move(to.Private)}, {"publicSettings", std::move(to.Public)}};
-    for (auto& [path, value] : patch.Set.Entries()) HashtableDifference::SetPath(document, path, &value);
-    for (auto& [path, _] : patch.Unset.Entries()) HashtableDifference::SetPath(document, path, nullptr);
+    HashtableDifference::Apply(document, patch.Set, patch.Unset);
     to.Private = std::move(document["privateSettings"]);
     to.Public = std::move(document["publicSettings"]);
 }

@@ -46,18 +46,53 @@ bool HashtableDifference::AnyDifference(const Json& currentTable, const Json& ne
     return !Enumerate(currentTable, newTable, "", stop);
 }
 
-void HashtableDifference::SetPath(Json& table, std::string_view path, const Json* value) {
-    Json* at = &table;
-    for (size_t dot; (dot = path.find('.')) != path.npos; path = path.substr(dot + 1)) {
-        Json& next = (*at)[path.substr(0, dot)];
-        if (!next.IsObject()) next = Json::Object{};
-        at = &next;
+namespace {
+
+struct Change {
+    std::string_view path;
+    const Json* value;  // none removes what is there
+};
+
+// What becomes of one entry: it may get another value, or go, and then something in it changes.
+struct Entry {
+    std::optional<const Json*> whole;
+    std::vector<Change> within;
+};
+
+// In a large object an entry is long to find: all that lies below it is done at once.
+void ApplyAll(Json& table, const std::vector<Change>& changes) {
+    std::map<std::string_view, Entry> entries;
+    for (auto& [path, value] : changes) {
+        const size_t dot = path.find('.');
+        Entry& entry = entries[path.substr(0, dot)];
+        if (dot == path.npos)
+            entry = {value, {}};
+        else
+            entry.within.push_back({path.substr(dot + 1), value});
     }
-    if (value) {
-        (*at)[path] = *value;
-    } else {
-        at->Erase(path);
+    for (auto& change : changes) {  // new ones are added in their order
+        const auto found = entries.extract(change.path.substr(0, change.path.find('.')));
+        if (!found) continue;
+        const auto& [whole, within] = found.mapped();
+        if (whole && !*whole && within.empty()) {
+            table.Erase(found.key());
+            continue;
+        }
+        Json& value = table[found.key()];
+        if (whole) value = *whole ? **whole : Json();
+        if (within.empty()) continue;
+        if (!value.IsObject()) value = Json::Object{};
+        ApplyAll(value, within);
     }
+}
+
+}  // namespace
+
+void HashtableDifference::Apply(Json& table, const Json& pathsToChange, const Json& pathsToRemove) {
+    std::vector<Change> changes;
+    for (auto& [path, value] : pathsToChange.Entries()) changes.push_back({path, &value});
+    for (auto& [path, _] : pathsToRemove.Entries()) changes.push_back({path, nullptr});
+    ApplyAll(table, changes);
 }
 
 void HashtableDifference::CollectDiffPaths(const Json& currentTable, const Json& newTable, const std::string& rootPath,

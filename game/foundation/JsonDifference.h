@@ -21,8 +21,8 @@ struct HashtableDifference {
     // Adds path and new value of what is new or other, and path and true of what is gone.
     static void CollectDiffPaths(const Json& currentTable, const Json& newTable, const std::string& rootPath,
                                  Json& pathsToChange, Json& pathsToRemove);
-    // Makes one such change; no value removes what is there. Objects on the way are made where they are missing.
-    static void SetPath(Json& table, std::string_view path, const Json* value);
+    // Makes these changes, one after the other. Objects on the way are made where they are missing.
+    static void Apply(Json& table, const Json& pathsToChange, const Json& pathsToRemove);
 };
 
 }  // namespace foundation

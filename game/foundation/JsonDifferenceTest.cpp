@@ -1,5 +1,7 @@
 #include "game/foundation/JsonDifference.h"
 
+#include "engine/base/Clock.h"
+
 using namespace foundation;
 
 TEST(JsonDifferenceTest, PathsOfWhatChangedAndWhatIsGone) {
@@ -27,8 +29,47 @@ TEST(JsonDifferenceTest, PathsOfWhatChangedAndWhatIsGone) {
         EXPECT_EQ(HashtableDifference::AnyDifference(current, changed), !change.IsNull() || !remove.IsNull());
 
         Json patched = Json::Object{{"p", current}};
-        for (auto& [path, value] : change.Entries()) HashtableDifference::SetPath(patched, path, &value);
-        for (auto& [path, _] : remove.Entries()) HashtableDifference::SetPath(patched, path, nullptr);
+        HashtableDifference::Apply(patched, change, remove);
         EXPECT_FALSE(HashtableDifference::AnyDifference(patched, Json::Object{{"p", changed}})) << patched.Write();
     }
+}
+
+TEST(JsonDifferenceTest, ChangesAreMadeInTheirOrder) {
+    for (auto& [before, toChange, toRemove, after] : std::vector<std::array<std::string, 4>>{
+             {R"({"a":1})", R"({"c.y":1,"b":2,"c.x":3})", "null", R"({"a":1,"c":{"y":1,"x":3},"b":2})"},
+             {R"({"a":{"x":1}})", R"({"a.y":2,"a":{"z":3},"a.w":4})", "null", R"({"a":{"z":3,"w":4}})"},
+             {R"({"a":{"x":1}})", R"({"a.y":2})", R"({"a":true})", "{}"},
+             {R"({"a":{"x":1,"y":2}})", R"({"a":{"x":3,"z":4}})", R"({"a.x":true})", R"({"a":{"z":4}})"},
+             {R"({"a":1})", R"({"a.x.y":null})", R"({"b.x":true})", R"({"a":{"x":{"y":null}},"b":{}})"},
+             {R"({"a":{"":1}})", R"({"a.":2})", "null", R"({"a":{"":2}})"}}) {
+        Json table = Json::Parse(before);
+        HashtableDifference::Apply(table, Json::Parse(toChange), Json::Parse(toRemove));
+        EXPECT_EQ(table.Write(), after) << before << toChange << toRemove;
+    }
+}
+
+// A phone may bring such a progress, and all others wait for it. The machine may be busy: one undisturbed try is enough.
+TEST(JsonDifferenceTest, ManyChangesDeepInLargeObjectsTakeNotMuchLongerThanOne) {
+    Json::Object entries;
+    for (int i = 0; i < 999; ++i) entries.emplace_back(std::to_string(i), i);
+    Json table = entries;
+    std::string path;
+    for (int depth = 0; depth < 20; ++depth, path += "z.") {
+        Json::Object around = entries;
+        around.emplace_back("z", std::move(table));
+        table = std::move(around);
+    }
+    Json one, many;
+    for (int i = 0; i < 900; ++i) many[path + std::to_string(i)] = "new";
+    one[path + "0"] = "new";
+    const auto timeOf = [&](const Json& changes) {
+        double least = 1;
+        for (int i = 0; i < 10; ++i) {
+            const double start = engine::Clock::MachineTime();
+            HashtableDifference::Apply(table, changes, {});
+            least = std::min(least, engine::Clock::MachineTime() - start);
+        }
+        return least;
+    };
+    EXPECT_LT(timeOf(many), 200 * timeOf(one));
 }
