@@ -147,23 +147,16 @@ public:
             if (waiting.empty()) throw std::runtime_error("Nobody waits for an answer");
             return waiting.front().Player;
         }
-        std::set<std::string> found, whole, named;
-        file.Each(
-            "SELECT player FROM supportLetter WHERE substr(player, 1, length(?1)) = ?1 UNION "
-            "SELECT player FROM backup WHERE substr(player, 1, length(?1)) = ?1",
-            [&](const engine::Row& row) { found.insert(row.Text(0)); }, word);
-        // Anybody can give his phone an id that begins with hers, or is that of her profile.
-        if (found.contains(word)) whole.insert(word);
-        if (const std::string owner = OwnerOfProfile(Records(file), word); !owner.empty()) whole.insert(owner);
-        if (!whole.empty()) found = whole;
-        file.Each(
-            "SELECT DISTINCT player FROM supportLetter WHERE sender = 'user' AND "
-            "json_extract(text, '$.message.senderName') = ?",
-            [&](const engine::Row& row) { named.insert(row.Text(0)); }, word);
+        std::set<std::string> found = WithId(word), named;
+        if (found.empty() || !IsWholeId(word))
+            named = Players(
+                "SELECT DISTINCT player FROM supportLetter WHERE sender = 'user' AND "
+                "json_extract(text, '$.message.senderName') = ?",
+                word);
         if (answers && found.empty() && !named.empty())
             throw std::runtime_error(
                 fmt::format("Anybody can call himself {}. Answer to his id:{}", word, List(named)));
-        if (!answers && whole.empty()) found.merge(named);
+        found.merge(named);
         if (found.empty()) throw std::runtime_error("No player has this name, or an id that begins so: " + word);
         if (found.size() > 1)
             throw std::runtime_error(fmt::format("More than one player is meant by {}:{}", word, List(found)));
@@ -195,6 +188,31 @@ public:
     }
 
 private:
+    std::set<std::string> Players(std::string_view statement, const std::string& word) const {
+        std::set<std::string> players;
+        file.Each(statement, [&](const engine::Row& row) { players.insert(row.Text(0)); }, word);
+        return players;
+    }
+
+    // Anybody can give his phone an id that begins with hers, or is the beginning of hers. So a whole one means one player, and
+    // anything shorter all whose ids begin so.
+    static constexpr size_t lengthOfIds = 36;  // that games and the service make
+    static bool IsWholeId(const std::string& word) { return word.size() == lengthOfIds; }
+    std::set<std::string> WithId(const std::string& word) const {
+        auto found = Players(
+            "SELECT player FROM supportLetter WHERE substr(player, 1, length(?1)) = ?1 UNION "
+            "SELECT player FROM backup WHERE substr(player, 1, length(?1)) = ?1",
+            word);
+        if (IsWholeId(word)) {
+            std::erase_if(found, [&](auto& player) { return player != word; });
+            if (const std::string owner = OwnerOfProfile(Records(file), word); !owner.empty()) found.insert(owner);
+        } else if (!found.empty()) {  // her letters may have gone along to an account since the desk has read her id
+            found.merge(
+                Players("SELECT id FROM record WHERE type = 'Device' AND substr(id, 1, length(?1)) = ?1", word));
+        }
+        return found;
+    }
+
     std::string Describe(const Letter& letter) const {
         const Message& message = letter.Message;
         const std::string name = message.SenderName.empty() ? "" : " " + Inset(PlainLine(message.SenderName), 33);

@@ -158,19 +158,42 @@ TEST_F(SupportDeskTest, APlayerIsFoundByHisProfile) {
 
 // Anybody may call himself, and his phone, what he likes.
 TEST_F(SupportDeskTest, NobodyMakesAnotherUnanswerable) {
-    TestPhone ann(*service, "ann-1");
+    const std::string id = "1f3c2b5e-93d1-4e0a-b3c5-0a1f52d7c6e4";
+    TestPhone ann(*service, id);
     ann.Call(CreateProfile, {.UserName = "Ann"});
     ann.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "My boat is gone!"}});
     const std::string profile = ann.Call(GetProfile).result.Profile->Id;
-    for (const std::string& uid : {std::string("ann-1x"), profile + "x"})
-        TestPhone(*service, uid)
-            .Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello", .SenderName = "ann-1"}});
-    for (const std::string& id : {std::string("ann-1"), profile}) {
-        EXPECT_TRUE(AtDesk({id}).starts_with("    ann-1\n")) << AtDesk({id});
-        EXPECT_TRUE(AtDesk({id, "Here it is!"}).starts_with("    ann-1\n")) << id;
+    for (const std::string& uid : {id + "x", profile + "x"})
+        TestPhone(*service, uid).Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello", .SenderName = id}});
+    for (const std::string& word : {id, profile}) {
+        EXPECT_TRUE(AtDesk({word}).starts_with("    " + id + "\n")) << AtDesk({word});
+        EXPECT_TRUE(AtDesk({word, "Here it is!"}).starts_with("    " + id + "\n")) << word;
     }
     TestPhone(*service, profile).Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello"}});
     EXPECT_TRUE(AtDesk({profile, "Here it is!"}).contains("More than one player")) << "but her own id finds her";
+}
+
+TEST_F(SupportDeskTest, NobodyIsAnsweredInPlaceOfAnother) {
+    const std::string id = "1f3c2b5e-93d1-4e0a-b3c5-0a1f52d7c6e4";
+    TestPhone ann(*service, id);
+    ann.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "My boat is gone!", .SenderName = "Rosie"}});
+    EXPECT_TRUE(AtDesk({"1f3c", "We look for it"}).starts_with("    " + id + "\n"));
+    for (const char* uid : {"1f3c", "Rosie", "eve"}) {
+        TestPhone eve(*service, uid);
+        eve.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello"}});
+        eve.Call(SaveProgressCopy, {engine::ToBase64(Copy(3, ""))});
+    }
+    const auto expectBoth = [&](const std::vector<std::string>& words) {
+        const std::string told = AtDesk(words);
+        EXPECT_TRUE(told.contains("More than one player") && told.contains("    " + id)) << told;
+    };
+    expectBoth({"1f3c", "Dear Ann, here it is!", "Coin=500"});
+    expectBoth({"eve", "Here it is!", "backup=1f3c/latest"});
+    expectBoth({"Rosie", "Here it is!", "Coin=500"});
+    ann.LogIn("ann");
+    expectBoth({"1f3c", "Dear Ann, here it is!", "Coin=500"});  // her letters lie below her account now
+    TestPhone(*service, id + "x").Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello"}});
+    EXPECT_TRUE(AtDesk({id, "Dear Ann, here it is!"}).contains("No player"));
 }
 
 // Whoever answers copies it behind "support".
