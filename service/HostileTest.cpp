@@ -347,4 +347,5 @@ TEST_F(HostileTest, PlayersNeitherMoveTheClockNorTheTerminal) {
     EXPECT_EQ(PlainText("a\x1b]0;b\a\xc2\x9b"
                         "c\u202E\nd"),
               "a ]0;b  c \nd");
+    EXPECT_EQ(PlainText("a\xff\x80z"), "a  z") << "and a letter takes no more room than it had on its way";
 }

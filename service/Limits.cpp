@@ -75,7 +75,8 @@ std::string PlainText(std::string_view text) {
         [](char16_t c) {
             const bool isControl = (c < ' ' && c != '\n') || (c >= 0x7F && c < 0xA0);
             const bool turnsText = (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
-            return isControl || turnsText;
+            const bool isBroken = c == 0xFFFD;  // it would take three bytes in place of one
+            return isControl || turnsText || isBroken;
         },
         u' ');
     return engine::ToUtf8(plain);

@@ -31,7 +31,7 @@ bool MayBeRead(std::string_view text);
 engine::Json ReadQuestion(std::string_view path, const std::string& text);
 void CheckRoom(const Service& service);  // refuses what is large, or new, while the disk is nearly full
 
-// Others' words for a terminal, which obeys some characters, whoever has written them. Lines stay.
+// Others' words for a terminal, which obeys some characters, whoever has written them. Lines stay, and nothing gets longer.
 std::string PlainText(std::string_view text);
 std::string PlainLine(std::string_view text);  // the same in one line
 

@@ -96,10 +96,21 @@ void Letters::Move(const std::string& from, const std::string& to) {
     ForgetOldest(to);
 }
 void Letters::ForgetOldest(const std::string& player) {
-    constexpr size_t most = 200;
-    std::vector<Letter> his = Of(player);
-    std::erase_if(his, [](auto& one) { return one.Message.IsFromSupport() && !one.IsAutomatic; });
-    for (size_t i = 0; i + most < his.size(); ++i) file.Do("DELETE FROM supportLetter WHERE id = ?", his[i].Message.Id);
+    // A usual letter has 500 bytes. The longest 50, as many as he may write a day, have room, too.
+    constexpr int most = 200;
+    constexpr int64_t mostBytes = 2 << 20;
+    int count = 0;
+    int64_t bytes = 0;
+    std::vector<int64_t> old;
+    file.Each(
+        "SELECT id, length(CAST(text AS BLOB)) FROM supportLetter WHERE player = ? AND "
+        "(sender = 'user' OR json_extract(text, '$.auto')) ORDER BY id DESC",
+        [&](const engine::Row& row) {
+            bytes += row.Int(1);
+            if (++count > most || bytes > mostBytes) old.push_back(row.Int(0));
+        },
+        player);
+    for (const int64_t id : old) file.Do("DELETE FROM supportLetter WHERE id = ?", id);
 }
 void Letters::Delete(const std::string& player, const std::string& folderOfWorld) {
     for (auto& letter : Of(player))
@@ -156,7 +167,7 @@ static std::vector<Message> MessagesOf(Service& service, const Asked& asked) {
 // What goes beside his words.
 static std::string Short(std::string_view text) {
     constexpr int mostCharacters = 200;
-    return PlainLine(engine::FirstCharacters(text, mostCharacters));
+    return engine::FirstCharacters(PlainLine(text), mostCharacters);
 }
 
 // Nothing but what he has brought here before; he may have logged in since. The service's address may change, so only the

@@ -66,7 +66,8 @@ public:
     std::vector<Unanswered> Waiting() const;
 
 private:
-    // Each look at a conversation reads all of it, while everybody waits. What the team has written stays.
+    // Each look at a conversation reads all of it, while everybody waits, and whoever reads the answer slowly holds it in the
+    // service's memory. What the team has written stays.
     void ForgetOldest(const std::string& player);
     engine::Database& file;
 };

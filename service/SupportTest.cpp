@@ -120,6 +120,38 @@ TEST_F(SupportDeskTest, NoConversationGrowsWithoutAnEnd) {
     EXPECT_EQ(all.back().Body, "5 44");
 }
 
+// Whoever reads it slowly holds all of it.
+TEST_F(SupportDeskTest, TheLongestLettersMakeNoEndlessConversation) {
+    std::string leaves;
+    for (int i = 0; i < 200; ++i) leaves += "🍀";
+    for (int day = 0; day < 3; ++day) {
+        TestPhone phone(*service, fmt::format("phone {}", day));
+        const auto place = phone.Call(UserSupportConversationsGeneratePartialUploadRequest).result.Result;
+        const FileAttachment picture{place.PostUrl + place.PartialRequest.Key + "_boat.png", leaves, leaves};
+        int taken = 0;
+        for (int i = 0; i < 52; ++i)
+            taken += phone
+                         .Call(UserSupportConversationsSubmit,
+                               {{.Id = std::to_string(i),
+                                 .Body = fmt::format("{} {}", day, i) + std::string(9990, '"'),
+                                 .SenderEmail = leaves,
+                                 .SenderName = leaves,
+                                 .Context = leaves,
+                                 .FileAttachments = std::vector(10, picture)}})
+                         .WasSuccessful();
+        EXPECT_EQ(taken, 50) << "nor does one that is forgotten make room for another";
+        phone.LogIn("eve");
+        if (day == 0) AtDesk({phone.user.Id, "Hello, Eve!", "Coin=5", "silently"});
+        service->Travel(oneDay);
+    }
+    EXPECT_LT(std::stoi(*service->file.Find("SELECT sum(length(CAST(text AS BLOB))) FROM supportLetter")), 2'200'000);
+    TestPhone eve(*service, "eve's phone");
+    eve.LogIn("eve");
+    const auto all = eve.Call(UserSupportConversationsGetAll).result.Messages;
+    EXPECT_TRUE(std::ranges::any_of(all, &Message::HasUnclaimedAttachment));
+    EXPECT_TRUE(all.back().Body.starts_with("2 49"));
+}
+
 TEST_F(SupportDeskTest, OnlyWhatAGameCanTakeIsSent) {
     TestPhone phone(*service, "one");
     phone.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello"}});
