@@ -1,5 +1,7 @@
 #include "service/Players.h"
 
+#include <fstream>
+
 #include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
@@ -212,9 +214,19 @@ static void DeleteUser(Service& service, const std::string& id) {
 
 static std::string FileOfDeleted(const Service& service) { return service.Folder() + "/deleted-users"; }
 
+// How far this world has followed that file. A copy of it knows less, so it goes on from there.
+static void NoteDeletions(Service& service, int64_t bytes) {
+    service.file.Do("INSERT OR REPLACE INTO fact VALUES ('deletions', ?)", bytes);
+}
+
 // On the copy's day he may have played without an account: then all lies below his phone, which has never signed in.
 void DeleteUsersAgain(Service& service) {
-    std::istringstream lines(engine::Files::Read(FileOfDeleted(service)).value_or(""));
+    const int64_t length = std::max<int64_t>(engine::Files::Length(FileOfDeleted(service)), 0);
+    const int64_t followed =
+        std::stoll(service.file.Find("SELECT value FROM fact WHERE name = 'deletions'").value_or("0"));
+    if (followed == length) return;
+    std::ifstream lines(FileOfDeleted(service), std::ios::binary);
+    lines.seekg(followed < length ? followed : 0);
     int64_t time = 0;
     for (std::string id, phone; lines >> time >> id && lines.get() == ' ' && std::getline(lines, phone);) {
         if (service.records.Find<User>(id)) DeleteUser(service, id);
@@ -222,6 +234,7 @@ void DeleteUsersAgain(Service& service) {
         if (guest && guest->FirstSeen < time && service.records.Get<Device>(phone).LatestUser.empty())
             DeleteUser(service, phone);
     }
+    NoteDeletions(service, length);
 }
 
 static void AddUsers(Service& service) {
@@ -234,10 +247,14 @@ static void AddUsers(Service& service) {
     service.On(UserDelete, [&](Asked& asked, const UserDeleteParameters& wanted) {
         if (!MayDelete(service, asked, wanted.UserId))
             throw Refusal(ReturnCode::AuthenticatedDataNotAllowed, "A user can be deleted only where he has logged in");
+        auto& records = service.records;
+        if (!records.Find<User>(wanted.UserId) && !records.Find<Profile>(asked.device))
+            return NullResult();  // he is gone
         // Else the line might fit, and not the change: he would be deleted later, though he was told that it had failed.
         if (service.IsNearlyFull()) throw Refusal(ReturnCode::UnexpectedError, "The disk has no room to note this");
-        engine::Files::Append(FileOfDeleted(service),
-                              fmt::format("{} {} {}\n", asked.now, wanted.UserId, asked.device));
+        const std::string file = FileOfDeleted(service);
+        engine::Files::Append(file, fmt::format("{} {} {}\n", asked.now, wanted.UserId, asked.device));
+        NoteDeletions(service, engine::Files::Length(file));
         DeleteUser(service, wanted.UserId);
         DeleteProfile(service, asked.device);
         LogOut(service, asked);

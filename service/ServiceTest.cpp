@@ -924,6 +924,10 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
 }
 
 TEST_F(ServiceTest, WhoIsDeletedStaysSoThoughTheWorldGoesBackToACopy) {
+    const auto openCopy = [&] {  // which has followed no deletion yet
+        service->file.Do("DELETE FROM fact WHERE name = 'deletions'");
+        Open();
+    };
     TestPhone phone(*service, "one");
     phone.LogIn("ann");
     phone.Call(UserSettingsCreate);
@@ -936,20 +940,40 @@ TEST_F(ServiceTest, WhoIsDeletedStaysSoThoughTheWorldGoesBackToACopy) {
     phone.Call(CreateProfile, {.UserName = "Somebody new"});
     service->records.Save(id, user);
     service->records.Save(id, progress);
-    Open();
+    openCopy();
     EXPECT_FALSE(service->records.Find<User>(id));
     EXPECT_FALSE(service->records.Find<Progress>(id));
     EXPECT_TRUE(phone.Call(GetProfile).WasSuccessful()) << "who plays there now stays";
     service->records.Save("one", Profile{.FirstSeen = 1});
-    Open();
+    openCopy();
     EXPECT_TRUE(service->records.Find<Profile>("one")) << "though a clock was wrong";
     // Nor does anybody delete another one by a phone that is nearly called so.
     Files::Append(folder + "/deleted-users", "2000000000 eve  bob\n");
     service->records.Save("bob", Profile{.FirstSeen = 1});
     service->records.Save("one", Device());  // he had no account yet on the copy's day
-    Open();
+    openCopy();
     EXPECT_TRUE(service->records.Find<Profile>("bob"));
     EXPECT_FALSE(service->records.Find<Profile>("one"));
+}
+
+// Else whoever does so all day makes each start take longer.
+TEST_F(ServiceTest, WhoIsGoneIsNotDeletedAgain) {
+    TestPhone phone(*service, "one");
+    phone.LogIn("ann");
+    const std::string id = phone.user.Id, list = folder + "/deleted-users";
+    const auto user = service->records.Get<User>(id);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_TRUE(phone.Call(UserDelete, {id}).WasSuccessful());
+        service->Travel(60);
+    }
+    EXPECT_EQ(std::ranges::count(*Files::Read(list), '\n'), 1) << *Files::Read(list);
+
+    service->records.Save(id, user);
+    Open();
+    EXPECT_TRUE(service->records.Find<User>(id)) << "a start reads only what is new in the list";
+    Files::Append(list, fmt::format("2000000000 {} one\n", id));
+    Open();
+    EXPECT_FALSE(service->records.Find<User>(id)) << "the service was killed before it had deleted him";
 }
 
 TEST_F(ServiceTest, WhatWasNotedWhileTheClockWasAheadIsOfToday) {
