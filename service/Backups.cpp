@@ -109,11 +109,18 @@ void Backups::Save(const std::string& player, int64_t now, const PackedCopy& cop
 
 std::vector<std::pair<std::string, std::string>> Backups::AtLevel(int level) const {
     if (!KnowsLevels()) throw std::runtime_error("The levels are known once this version of the service has started");
-    std::vector<std::pair<std::string, std::string>> found;
+    const Records records(file);
+    std::vector<std::pair<std::string, std::string>> found, recent;
     file.Each(
-        "SELECT player, day FROM backup AS one WHERE level = ? AND day = (SELECT max(day) FROM backup WHERE player = "
-        "one.player) ORDER BY day DESC, player",
-        [&](const engine::Row& row) { found.emplace_back(row.Text(0), row.Text(1)); }, level);
+        "SELECT player, day, time FROM backup AS one WHERE level = ? AND "
+        "day = (SELECT max(day) FROM backup WHERE player = one.player) ORDER BY day DESC, player",
+        [&](const engine::Row& row) {
+            const std::string player = row.Text(0);
+            const bool isOld = HadPlayedForADay(records, {.device = player, .user = player}, row.Int(2));
+            (isOld ? found : recent).emplace_back(player, row.Text(1));
+        },
+        level);
+    std::ranges::move(recent, std::back_inserter(found));
     return found;
 }
 

@@ -40,7 +40,7 @@ public:
     void AddLevels();  // to a world that knows none yet
     void Save(const std::string& player, int64_t now, const PackedCopy& copy);
     std::vector<ProgressCopy> Of(const std::string& player) const;  // the latest first
-    // Whose latest copy has this level, and its day.
+    // Whose latest copy has this level, and its day. Who had played for a day comes first.
     std::vector<std::pair<std::string, std::string>> AtLevel(int level) const;
     void Move(const std::string& from, const std::string& to);  // he has logged in
     void Delete(const std::string& player);

@@ -4,6 +4,7 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
+#include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "engine/base/Text.h"
 #include "engine/base/Threads.h"
@@ -32,6 +33,10 @@ Beginning BeginningOf(const Records& records, const Asked& asked) {
     const User user = records.Get<User>(player);
     if (user.FirstSeen == 0) return {asked.device, device.FirstSeen};
     return {user.FirstDevice.empty() ? player : user.FirstDevice, user.FirstSeen};
+}
+
+bool HadPlayedForADay(const Records& records, const Asked& player, int64_t time) {
+    return BeginningOf(records, player).time + engine::oneDay <= time;
 }
 
 Device MeetDevice(Service& service, const Asked& asked) {

@@ -52,6 +52,8 @@ struct Beginning {
     int64_t time = 0;
 };
 Beginning BeginningOf(const Records& records, const Asked& asked);
+// Anybody can make up phones, but none that had been there for a day. Of whom nothing is known, he may have been.
+bool HadPlayedForADay(const Records& records, const Asked& player, int64_t time);
 
 // An account that a player has elsewhere, such as with Google, by its name there. Several accounts may lead to one user.
 //

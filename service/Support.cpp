@@ -127,12 +127,12 @@ std::vector<Letters::Unanswered> Letters::Waiting() const {
         "(SELECT coalesce(max(id), 0) FROM supportLetter WHERE player = one.player AND sender = 'support') "
         "GROUP BY player ORDER BY first",
         [&](const engine::Row& row) { all.push_back({row.Text(0), static_cast<int>(row.Int(1)), Read(row.Text(3))}); });
-    // Anybody can make up phones, but none that had been there for a day. Old letters name no phone.
+    // Old letters name no phone.
     const Records records(file);
     std::ranges::stable_partition(all, [&](auto& one) {
         const auto written = engine::DateTime::ParseAny(one.First.Message.CreatedAt);
-        const int64_t began = BeginningOf(records, {.device = one.First.Device, .user = one.Player}).time;
-        return written && began + oneDay <= static_cast<int64_t>(written->ToUnix());
+        return written && HadPlayedForADay(records, {.device = one.First.Device, .user = one.Player},
+                                           static_cast<int64_t>(written->ToUnix()));
     });
     return all;
 }

@@ -109,11 +109,6 @@ std::string IdOf(std::string_view player) {
     }
     return engine::ToUtf8(shown + quote);
 }
-std::string List(const std::set<std::string>& players) {
-    std::string lines;
-    for (auto& player : players) lines += "\n    " + IdOf(player);
-    return lines;
-}
 
 // "Coin=50" where a letter's words should stand: they were forgotten.
 bool ReadsLikeGift(const std::string& words) {
@@ -188,6 +183,16 @@ public:
     }
 
 private:
+    // Who has played for a day comes first.
+    std::string List(const std::set<std::string>& players) const {
+        const Records records(file);
+        std::string known, recent;
+        for (auto& player : players)
+            (HadPlayedForADay(records, {.device = player, .user = player}, now) ? known : recent) +=
+                "\n    " + IdOf(player);
+        return known + recent;
+    }
+
     std::set<std::string> Players(std::string_view statement, const std::string& word) const {
         std::set<std::string> players;
         file.Each(statement, [&](const engine::Row& row) { players.insert(row.Text(0)); }, word);

@@ -74,6 +74,20 @@ TEST_F(SupportDeskTest, WhoHasPlayedForADayStandsBeforePhonesThatWereMadeUp) {
     EXPECT_LT(waiting.find("I am ben"), waiting.find("I am eve")) << "he has a new phone\n" << waiting;
 }
 
+TEST_F(SupportDeskTest, MadeUpPhonesHideNoLostGarden) {
+    TestPhone ann(*service, "the lost phone");
+    ann.Call(GetProfile);
+    service->Travel(oneDay);
+    TestPhone eve(*service, "eve");
+    for (auto* phone : {&eve, &ann}) {
+        phone->Call(SaveProgressCopy, {engine::ToBase64(Copy(57, ""))});
+        phone->Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello", .SenderName = "Ann"}});
+    }
+    service->Travel(oneDay / 2);
+    for (const char* word : {"level=57", "Ann"})
+        EXPECT_LT(AtDesk({word}).find("the lost phone"), AtDesk({word}).find("eve")) << AtDesk({word});
+}
+
 // Phones remember by it what they have had.
 TEST_F(SupportDeskTest, ALetterNeverGetsTheIdOfOneThatIsGone) {
     TestPhone phone(*service, "one");
