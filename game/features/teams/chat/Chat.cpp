@@ -45,7 +45,7 @@ Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, accounts::
                       .Id = me.Id,
                       .UserName = me.Name,
                       .Avatar = backend::AvatarDTO{me.Avatar.Type, me.Avatar.Id, me.Avatar.Features}};
-                  Rename({{me.Id, &now}});
+                  Rename({{me.Id, now}});
                   Updated.Raise();
               }),
       configured(configuration.ConfigurationUpdated, [this] { Updated.Raise(); }) {}
@@ -136,10 +136,10 @@ Routine<> Chat::Fetch() {
 }
 
 // Who has a new name or face has it in all that he has said.
-void Chat::Rename(const std::map<std::string, const backend::ProfileDTO*>& people) {
+void Chat::Rename(const std::map<std::string, backend::ProfileDTO>& people) {
     for (auto& message : messages)
         if (const auto now = message.Sender ? people.find(message.Sender->Id) : people.end(); now != people.end())
-            message.Sender = *now->second;
+            message.Sender = now->second;
 }
 
 void Chat::Take(backend::GetTeamChatResult answer) {
@@ -155,15 +155,15 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     latest = std::move(answer);
     if (!hasNews) return;
     if (isFull) messages.clear();
-    std::map<std::string, const backend::ProfileDTO*> people;
-    for (auto& message : words)
-        if (message.Sender) people[message.Sender->Id] = &*message.Sender;
-    Rename(people);
     std::set<std::string> known;
     for (auto& message : messages) known.insert(message.Id);
     for (auto& message : words)
         if (known.insert(message.Id).second) messages.push_back(std::move(message));
     std::ranges::stable_sort(messages, {}, [](auto& message) { return TimeOf(message.CreatedAt); });
+    std::map<std::string, backend::ProfileDTO> people;  // as they are in their newest words
+    for (auto& message : messages | std::views::reverse)
+        if (message.Sender) people.try_emplace(message.Sender->Id, *message.Sender);
+    Rename(people);
     if (isUnsaid) ForgetHeard();
     if (messages.size() > most) messages.erase(messages.begin(), messages.end() - most);
     Updated.Raise();

@@ -84,7 +84,7 @@ private:
     Routine<> SayAll();
     void ForgetHeard();  // of what is unsaid: it stands in the chat, and only the answer got lost
     void Take(backend::GetTeamChatResult answer);
-    void Rename(const std::map<std::string, const backend::ProfileDTO*>& people);
+    void Rename(const std::map<std::string, backend::ProfileDTO>& people);
     int64_t NewestRequest() const;  // of the others: when it was made; seconds since 1970
     bool IsOwn(const std::optional<backend::ProfileDTO>& who) const;
 
