@@ -21,14 +21,15 @@ bool FairLock::Take(size_t mostOfOne) {
     std::unique_lock lock(guard);
     double& had = askers[asker];
     const auto isHis = [&](auto* line) { return &line->had == &had; };
-    if (std::cmp_greater_equal(std::ranges::count_if(waiting, isHis), mostOfOne)) return false;
-    had = std::max(had, least);
+    const auto his = std::ranges::count_if(waiting, isHis);
+    if (std::cmp_greater_equal(his, mostOfOne)) return false;
+    if (his == 0) had = std::max(had, least);
     Line own{had};
     waiting.push_back(&own);
     own.turn.wait(lock, [&] { return !holder && Next() == &own; });
     std::erase(waiting, &own);
     holder = &had;
-    least = had;
+    least = std::max(least, had);
     since = TimeOfThread();
     return true;
 }
@@ -41,8 +42,10 @@ std::unique_lock<FairLock> FairLock::Enter() {
 
 void FairLock::unlock() {
     const std::lock_guard lock(guard);
-    *holder += TimeOfThread() - since;
+    const double spent = TimeOfThread() - since;
+    *holder += spent;
     holder = nullptr;
+    least += spent / static_cast<double>(waiting.size() + 1);  // or those who come anew would always be the next
     if (Line* next = Next()) return next->turn.notify_one();
     askers.clear();
     least = 0;

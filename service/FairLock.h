@@ -36,7 +36,7 @@ private:
     std::vector<Line*> waiting;  // in the order in which they came
     double* holder = nullptr;
     double since = 0;  // of this thread's time
-    double least = 0;  // that anybody has had who waits
+    double least = 0;  // where those begin who come anew
 };
 
 }  // namespace service

@@ -63,3 +63,21 @@ TEST_F(FairLockTest, WhoComesAnewBeginsWhereTheOthersAre) {
     Ask("n", 3, 20);
     EXPECT_FALSE(Answered().contains("nnn")) << answered;
 }
+
+TEST_F(FairLockTest, WhoWasThereWaitsOnlyForSomeOfThoseWhoComeAnew) {
+    const auto goOn = [&] {
+        held.unlock();
+        FairLock::asker += "'";  // he comes anew, too
+        held.lock();
+    };
+    Ask("a", 1, 20);
+    goOn();
+    Ask("a", 1, 1);
+    for (char who = 'b'; who <= 'z' && std::ranges::count(answered, 'a') < 2; ++who) {
+        Ask(std::string(1, who), 1, 5);
+        goOn();
+    }
+    const std::string soFar = answered;
+    Answered();
+    EXPECT_EQ(std::ranges::count(soFar, 'a'), 2) << soFar;
+}
