@@ -48,11 +48,10 @@ std::string SecretOfGames(const std::string& folder) {
 
 // Earlier versions made these tables WITHOUT ROWID. There SQLite reads whole rows, of up to a megabyte, to compare their keys. A
 // service that is killed meanwhile, or has no room for it, still has the old table.
-static void ShortenKeys(Database& file, const std::string& table, const std::string& path) {
+static void ShortenKeys(Database& file, const std::string& table, bool hasRoom) {
     const auto old = file.Find("SELECT sql FROM sqlite_schema WHERE name = ? AND sql LIKE '%) WITHOUT ROWID'", table);
     if (!old) return;
-    constexpr uintmax_t alwaysFree = 3ull << 30;  // with less, players couldn't keep all
-    if (std::filesystem::space(path).available < 2 * std::filesystem::file_size(path) + alwaysFree)
+    if (!hasRoom)
         return Log::Warning(category, "The world's table '{}' stays as it was: the disk has no room to make it over",
                             table);
     Log::Info(category, "The world's table '{}' is made over, once", table);
@@ -86,7 +85,11 @@ Service::Service(const std::string& path, std::string secret)
         file.Do("ALTER TABLE told ADD COLUMN changed TEXT");   // records, a line for each
         file.Do("ALTER TABLE told ADD COLUMN until INTEGER");  // null: it has no end
     }
-    for (const char* table : {"record", "told"}) ShortenKeys(file, table, path);
+    constexpr uintmax_t forPlayers = 3ull << 30;
+    std::error_code isInMemory;
+    const uintmax_t size = std::filesystem::file_size(path, isInMemory);
+    const bool hasRoom = isInMemory || HasFree(2 * size + forPlayers);
+    for (const char* table : {"record", "told"}) ShortenKeys(file, table, hasRoom);
     file.Do("CREATE INDEX IF NOT EXISTS toldUntil ON told (until) WHERE until IS NOT NULL");
     ForgetOldAnswers();
     if (gameSecret.empty()) {
