@@ -127,6 +127,7 @@ private:
         } catch (const engine::DatabaseError& error) {  // such as a full disk
             world.LogFailure(error);
         }
+        malloc_trim(0);  // what a crowd has needed
     }
     void LookAtDisk() {
         if (world.HasRoomForEvents()) {  // for a moment, perhaps
