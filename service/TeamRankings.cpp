@@ -113,12 +113,13 @@ void Teams::AddRankings() {
         std::vector<const TeamDTO*> found;
         for (auto& one : Ranking(asked.now))
             if (one.name.contains(name) && Fits(one.team, wanted.Filters)) found.push_back(&one.team);
-        // His neighbours first.
+        // His neighbours first; but whoever founds one team after the other there hides none elsewhere.
         const std::string country = service.records.Get<Device>(asked.device).Record.CountryCode;
-        std::ranges::stable_partition(found, [&](auto* team) { return team->Country == country; });
+        const int told = std::clamp(wanted.MaxResults.value_or(most), 0, most), half = (told + 1) / 2;
+        const auto abroad = std::ranges::stable_partition(found, [&](auto* team) { return team->Country == country; });
+        if (abroad.begin() - found.begin() > half) std::rotate(found.begin() + half, abroad.begin(), abroad.end());
         TeamsResult result;
-        for (auto* team : found | std::views::take(std::clamp(wanted.MaxResults.value_or(most), 0, most)))
-            result.Teams.push_back(*team);
+        for (auto* team : found | std::views::take(told)) result.Teams.push_back(*team);
         return result;
     });
     auto isIn = [](const std::string& country, const TeamLeaderboardParameters& wanted) {

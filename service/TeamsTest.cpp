@@ -180,6 +180,16 @@ TEST_F(TeamsTest, AllTeamsHelpAsMuchAsThatWhichOneLooksAt) {
     EXPECT_LT(elsewhere, here * 2);
 }
 
+TEST_F(TeamsTest, TeamsFoundedNextDoorHideNoneElsewhere) {
+    auto ann = Player("Ann");
+    for (int i = 0; i < 120; ++i)
+        service->teams->Found(fmt::format("eve-{}", i), {.Name = "Gold here", .Banner = "Moon"}, "GB", service->Now());
+    const auto teams = ann->Call(SearchTeam, {.MaxResults = 100}).result.Teams;
+    ASSERT_EQ(teams.size(), 100u);
+    EXPECT_EQ(std::ranges::count(teams | std::views::take(50), "GB", &TeamDTO::Country), 50);
+    EXPECT_GT(std::ranges::count_if(teams, [](auto& team) { return team.Country != "GB"; }), 40);
+}
+
 TEST_F(TeamsTest, WhoIsInATeamHasTheLevelThatItAsksFor) {
     auto ann = Player("Ann");
     const auto teams = ann->Call(SearchTeam, {.MaxResults = 100}).result.Teams;
