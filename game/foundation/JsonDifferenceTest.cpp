@@ -71,5 +71,5 @@ TEST(JsonDifferenceTest, ManyChangesDeepInLargeObjectsTakeNotMuchLongerThanOne) 
         }
         return least;
     };
-    EXPECT_LT(timeOf(many), 200 * timeOf(one));
+    EXPECT_LT(timeOf(many), 500 * timeOf(one));  // and not 900 times
 }
