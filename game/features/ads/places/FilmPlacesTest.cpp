@@ -347,7 +347,8 @@ TEST_F(FilmPlacesTest, ATapAsTheDialComesUpBeginsNoFilm) {
     Play();
     game.Play("move\nwait 2\nwin\nuntil AftermathFilm");
     for (const bool isMeant : {false, true}) {
-        app::FindActive("AftermathFilm(Clone)/film")->Send("OnClick");
+        for (const char* button : {"dial", "film"})
+            app::FindActive(fmt::format("AftermathFilm(Clone)/{}", button))->Send("OnClick");
         game.Seconds(6);
         EXPECT_EQ(game.Get<Films>().WatchedToday("Aftermath"), isMeant ? 1 : 0);
     }
