@@ -232,6 +232,7 @@ void Window::Open(const WindowOptions& options) {
     KeepMemoryTight();
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // Input mirrors them itself
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // the first click plays, too
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");  // without a driver it says so; the older way ends the program
     isVisible = options.visible;
