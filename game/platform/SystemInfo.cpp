@@ -25,7 +25,7 @@ std::string Kept(const char* method) {
 std::string SystemInfo::GetDevice() { return Text("getDevice"); }
 std::string SystemInfo::GetModel() { return Text("getModel"); }
 std::string SystemInfo::GetManufacturer() { return Kept("getManufacturer"); }
-std::string SystemInfo::GetDeviceId() { return Kept("uniqueGlobalDeviceIdentifier"); }
+std::string SystemInfo::GetDeviceId() { return Text("uniqueGlobalDeviceIdentifier"); }
 std::string SystemInfo::GetAndroidId() { return Text("getAndroidId"); }
 std::string SystemInfo::GetAppSetId() { return Text("getAppSetId"); }
 std::string SystemInfo::GetTypeAllocationCode() { return Text("getTypeAllocationCode"); }
