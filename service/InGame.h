@@ -46,9 +46,8 @@ Configure(const std::string& module, const std::string& json = {});
 COMMAND("webshop.buy", "Buys something for this player outside of the game: webshop.buy PRODUCT [EUROS]") void
 BuyOnTheWeb(backend::Backend& backend, const std::string& product, std::optional<double> euros = {});
 COMMAND("support",
-        "The team's desk: support lists who waits for an answer, support next \"Here it is!\" \"Coin=50 star=1\" "
-        "answers; "
-        "translation=… comes last") std::string
+        "The team's desk: support lists who waits for an answer, support 1f3c \"Here it is!\" \"Coin=50 star=1\" "
+        "answers whose id begins so; translation=… comes last") std::string
 Support(const std::string& player = {}, const std::string& words = {}, const std::string& gifts = {});
 COMMAND("travel", "Closes the game, lets time pass, and opens it again: travel 1d, 3h, 20m or 45s") void Travel(
     const std::string& time);

@@ -13,7 +13,7 @@
 //     garden-service support level=57                                whose latest copy of a progress has this level
 //     garden-service support 1f3c "It is back!" backup=9a0e/latest   with the one of another id, such as of his lost phone
 //
-// In the game's own console the same words do the same: support next "Here is your boat!" "Coin=50 star=1"
+// In the game's own console the same words do the same: support 1f3c "Here is your boat!" "Coin=50 star=1"
 
 #include "game/backend/Support.h"
 #include "service/Service.h"

@@ -124,22 +124,19 @@ public:
 
     std::string Overview() const {
         std::string text;
-        for (auto& [player, count, first] : letters.Waiting()) {
-            const Message& message = first.Message;
-            constexpr int roomForMore = 14;
-            const std::string words = Inset(message.Body, roomForMore);
-            text +=
-                fmt::format("{}  {}\n    {}{}\n", message.CreatedAt, IdOf(player), words.substr(0, words.find('\n')),
-                            count > 1 ? fmt::format(" (and {} more)", count - 1) : "");
-        }
+        for (auto& one : letters.Waiting()) text += Beginning(one);
         return text.empty() ? "Nobody waits for an answer." : text;
     }
 
-    // A name is what a writer says of himself, so it finds letters to read, and nobody to answer.
+    // A name is what a writer says of himself, and who is next may be another one by now. So both find letters to read, and nobody
+    // to answer.
     std::string Find(const std::string& word, bool answers) const {
         if (word == "next") {
             const auto waiting = letters.Waiting();
             if (waiting.empty()) throw std::runtime_error("Nobody waits for an answer");
+            if (answers)
+                throw std::runtime_error("Who is next may change at any time. Answer to his id, if this is he:\n" +
+                                         Beginning(waiting.front()));
             return waiting.front().Player;
         }
         std::set<std::string> found = WithId(word), named;
@@ -183,6 +180,14 @@ public:
     }
 
 private:
+    static std::string Beginning(const Letters::Unanswered& one) {
+        const Message& message = one.First.Message;
+        constexpr int roomForMore = 14;
+        const std::string words = Inset(message.Body, roomForMore);
+        return fmt::format("{}  {}\n    {}{}\n", message.CreatedAt, IdOf(one.Player), words.substr(0, words.find('\n')),
+                           one.Count > 1 ? fmt::format(" (and {} more)", one.Count - 1) : "");
+    }
+
     // Who has played for a day comes first.
     std::string List(const std::set<std::string>& players) const {
         const Records records(file);

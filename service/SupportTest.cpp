@@ -48,7 +48,7 @@ TEST_F(SupportDeskTest, LettersGoAlongWithWhoLogsInAndAreAnsweredInTheirOrder) {
     AtDesk({"bob-1", "For the wait", "Coin=5", "silently"});
     EXPECT_EQ(AtDesk({}), waiting) << "nobody has read an answer";
 
-    AtDesk({"next", "In the pond", "Coin=5"});
+    AtDesk({"ann-1", "In the pond", "Coin=5"});
     AtDesk({"bob-1", "Here they are"});
     EXPECT_EQ(AtDesk({}), "Nobody waits for an answer.");
     ann.LogIn("ann");
@@ -240,6 +240,21 @@ TEST_F(SupportDeskTest, NobodyIsAnsweredInPlaceOfAnother) {
     expectBoth({"1f3c", "Dear Ann, here it is!", "Coin=500"});  // her letters lie below her account now
     TestPhone(*service, id + "x").Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello"}});
     EXPECT_TRUE(AtDesk({id, "Dear Ann, here it is!"}).contains("No player"));
+}
+
+// Whoever answers has read another's letter: since then somebody has come before that one, or has called his phone so.
+TEST_F(SupportDeskTest, WhoIsNextIsAnsweredByHisIdAlone) {
+    for (const char* uid : {"ann", "next", "eve"}) {
+        TestPhone phone(*service, uid);
+        phone.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = fmt::format("I am {}", uid)}});
+        phone.Call(SaveProgressCopy, {engine::ToBase64(Copy(3, ""))});
+    }
+    const std::string waiting = AtDesk({});
+    EXPECT_TRUE(AtDesk({"next"}).starts_with("    ann\n"));
+    for (auto& words : std::vector<std::vector<std::string>>{{"next", "Here it is!", "Coin=500"},
+                                                             {"eve", "Here it is!", "backup=next/latest"}})
+        EXPECT_TRUE(AtDesk(words).ends_with("Z  ann\n    I am ann\n")) << AtDesk(words);
+    EXPECT_EQ(AtDesk({}), waiting) << "nobody has got an answer";
 }
 
 // Whoever answers copies it behind "support".

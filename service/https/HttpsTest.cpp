@@ -180,7 +180,7 @@ TEST_F(GardenServiceTest, NobodyWritesWhatTheServiceCannotRead) {
     const std::string said = InShell(R"(
         mkdir world; touch world/world.db; chown nobody world/world.db
         $SERVICE --publish ./world || echo refused
-        GARDEN_WORLD=./world $SERVICE support next "Hello" || echo refused
+        GARDEN_WORLD=./world $SERVICE support 1f3c "Hello" || echo refused
         ls world)");
     EXPECT_EQ(std::ranges::count(said, '#'), 2) << said;
     EXPECT_TRUE(said.ends_with("refused\nworld.db\n")) << said;
