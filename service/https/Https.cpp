@@ -10,7 +10,6 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "game/foundation/Logging.h"
 #include "service/Support.h"
@@ -35,15 +34,16 @@ std::string ToText(const std::function<int(BIO*)>& write) {
     return {text, static_cast<size_t>(length)};
 }
 
-// For this machine, signed by itself; games are told to trust it.
+// For this machine, signed by itself; games are told to trust it. Who does so trusts this very file, whatever a clock says: it may
+// be wrong at the first start.
 void MakeCertificate(const std::string& certificateFile, const std::string& keyFile) {
     const Key key(EVP_EC_gen("P-256"));
     const Certificate certificate(X509_new());
     X509* one = certificate.get();
     X509_set_version(one, 2);
     ASN1_INTEGER_set(X509_get_serialNumber(one), 1);
-    X509_gmtime_adj(X509_getm_notBefore(one), -oneDay);
-    X509_gmtime_adj(X509_getm_notAfter(one), 20L * 365 * oneDay);
+    ASN1_TIME_set_string_X509(X509_getm_notBefore(one), "19700101000000Z");
+    ASN1_TIME_set_string_X509(X509_getm_notAfter(one), "99991231235959Z");
     X509_set_pubkey(one, key.get());
     auto* name = X509_get_subject_name(one);
     const std::string title = "Rose Garden's service";
@@ -215,9 +215,11 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     if (!Files::Exists(certificate) || !Files::Exists(key)) MakeCertificate(certificate, key);
     server = std::make_unique<httplib::SSLServer>(certificate.c_str(), key.c_str());
     if (!server->is_valid()) throw std::runtime_error("The certificate can't be used: " + certificate);
-    if (X509_cmp_current_time(X509_get0_notAfter(SSL_CTX_get0_certificate(server->ssl_context()))) < 0)
-        foundation::Log::Error(
-            "Service", "{} has expired, and games refuse it. Without it, the next start makes a new one", certificate);
+    const X509* used = SSL_CTX_get0_certificate(server->ssl_context());
+    if (X509_cmp_timeframe(nullptr, X509_get0_notBefore(used), X509_get0_notAfter(used)) != 0)  // of an earlier version
+        foundation::Log::Error("Service",
+                               "{} isn't valid today, and games refuse it. Without it, the next start makes a new one",
+                               certificate);
     server->set_payload_max_length(Service::mostBytesOfQuestion);
     server->set_keep_alive_timeout(2);  // seconds; the library looks after each silent line a hundred times in one
     server->set_keep_alive_max_count(std::numeric_limits<int>::max());

@@ -1,6 +1,7 @@
 #include "service/https/Https.h"
 
 #include <arpa/inet.h>
+#include <openssl/pem.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -129,6 +130,23 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
         server.Stop();
     }
     engine::EngineLog::SetTerminal(true);
+    engine::Files::Delete(folder);
+}
+
+// It may be wrong when the world begins, and right afterwards.
+TEST(HttpsTest, ItsCertificateHoldsWhateverTheClockSays) {
+    const std::string folder = fmt::format("{}/https-{}", testing::TempDir(), getpid());
+    {
+        Service service(":memory:");
+        const HttpsServer server(service, folder, 0);
+        const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen((folder + "/certificate.pem").c_str(), "r"), fclose);
+        const std::unique_ptr<X509, void (*)(X509*)> one(PEM_read_X509(file.get(), nullptr, nullptr, nullptr),
+                                                         X509_free);
+        for (time_t at : {1'000'000'000L, 4'000'000'000L}) {  // 2001 and 2096
+            EXPECT_LT(X509_cmp_time(X509_get0_notBefore(one.get()), &at), 0) << at;
+            EXPECT_GT(X509_cmp_time(X509_get0_notAfter(one.get()), &at), 0) << at;
+        }
+    }
     engine::Files::Delete(folder);
 }
 
