@@ -310,6 +310,17 @@ const Schedule& ScheduleInForce::Look() {
     return schedule;
 }
 
+static std::string Describe(const Json& changes) {
+    std::string with, without;
+    for (auto& [name, feature] : changes.Entries()) {
+        std::string& names = feature.IsNull() ? without : with;
+        names += (names.empty() ? "" : ", ") + name;
+    }
+    if (with.empty() && without.empty()) return "as it comes with the game";
+    if (without.empty()) return "with " + with;
+    return (with.empty() ? "" : "with " + with + ", and ") + "without " + without;
+}
+
 void ScheduleInForce::Read(const std::string& changes, bool isFirst, int64_t now) {
     constexpr int64_t toPutItBack = 600;  // and not longer: it may be out because it does harm
     try {
@@ -327,12 +338,10 @@ void ScheduleInForce::Read(const std::string& changes, bool isFirst, int64_t now
         schedule = Schedule(files, takenOut);
         last = {files, std::move(takenOut)};
         isKept = false;
-        std::vector<std::string> names;
-        for (auto& [name, feature] : changed.Entries()) names.push_back(name + (feature.IsNull() ? " is out" : ""));
-        if (!isFirst || !names.empty())
-            Log::Info("Service", "The schedule is in force{}{}{}",
-                      names.empty() ? " as it comes with the game" : ", with ", fmt::join(names, ", "),
-                      names.empty() ? "" : ". Whether phones can read it, build/dev/checker knows");
+        const bool isChanged = !changed.Entries().empty();
+        if (!isFirst || isChanged)
+            Log::Info("Service", "The schedule is in force {}{}", Describe(changed),
+                      isChanged ? ". Whether phones can read it, build/dev/checker knows" : "");
         for (auto& [name, until] : schedule.TakenOutWhileOn(now, known))
             Log::Warning("Service", "{} is out while it is on: from {} UTC on it is over for good for who takes part",
                          name, DateTime::FromUnix(static_cast<double>(until)).Format("yyyy-MM-dd HH:mm:ss"));

@@ -4,6 +4,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Files.h"
+#include "game/foundation/LogTestTypes.h"
 #include "service/Service.h"
 
 using namespace service;
@@ -139,6 +140,27 @@ TEST(ScheduleTest, AnUnreadableFileLeavesTheLastGoodScheduleInForce) {
     EXPECT_EQ(races(afterARestart), "Race-0 ") << "it may just be replaced";
     clock.Travel(10);
     EXPECT_EQ(races(afterARestart), "");
+    engine::Files::Delete(folder);
+}
+
+TEST(ScheduleTest, TheLogSaysHowItDiffersFromTheGamesOwn) {
+    const std::string folder = fmt::format("{}/schedule-{}", testing::TempDir(), getpid());
+    const std::string file = folder + "/schedule.json";
+    engine::Database database(folder + "/world.db");
+    Records records(database);
+    const WorldClock clock(database);
+    ScheduleInForce schedule(records, clock, file);
+    foundation::LogLines log;
+    for (auto [changes, words] :
+         {std::pair{R"({"Race": {"type": "race", "end": "1d"}})", "in force with Race. "},
+          {R"({"Race": {"type": "race", "end": "1d"}, "Survey": null})", "in force with Race, and without Survey. "},
+          {R"({"Survey": null})", "in force without Survey. "},
+          {"{}", "in force as it comes with the game\n"}}) {
+        log.Clear();
+        engine::Files::Write(file, changes);
+        schedule.Look();
+        EXPECT_TRUE(log.Text().contains(words)) << log.Text();
+    }
     engine::Files::Delete(folder);
 }
 
