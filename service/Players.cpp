@@ -205,8 +205,11 @@ static bool MayDelete(const Service& service, const Asked& asked, const std::str
 }
 
 static void DeleteUser(Service& service, const std::string& id) {
-    for (auto& account : service.records.Get<User>(id).Accounts) service.records.Delete<Account>(account);
+    const User user = service.records.Get<User>(id);
+    for (auto& account : user.Accounts) service.records.Delete<Account>(account);
     service.records.Delete<Progress>(id);
+    // Where his progress was created, all of it may wait for a phone that never asks again.
+    service.file.Do("DELETE FROM told WHERE device = ? AND instr(changed, ?)", user.FirstDevice, id);
     Letters(service.file).Delete(id, service.Folder());
     // Also pictures of letters that are forgotten: once nobody waits, since there may be many of others.
     engine::MainThread::Post([folder = FolderOfLetters(service.Folder()), his = KeyOfPictures(service, id) + "_*"] {

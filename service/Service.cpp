@@ -390,10 +390,11 @@ void Service::ForgetCopyOfProgress() {
         [&](const engine::Row& row) { next.emplace(row.Text(0), row.Text(1)); }, lookedAt.first, lookedAt.second);
     if (!next) return;
     lookedAt = std::move(*next);
-    // The one that was created, at version 1, is still needed.
+    // The one that was created, at version 1, is still needed, unless its player is gone.
     file.Do(
         "DELETE FROM told WHERE device = ? AND question = ? AND until IS NULL AND "
-        "CASE WHEN json_valid(answer) THEN json_extract(answer, '$.userSettings.version') > 1 END",
+        "CASE WHEN json_valid(answer) THEN json_extract(answer, '$.userSettings.version') > "
+        "(SELECT count(*) FROM record WHERE type = 'User' AND id = json_extract(answer, '$.userSettings.userId')) END",
         lookedAt.first, lookedAt.second);
 }
 

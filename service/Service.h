@@ -185,7 +185,7 @@ private:
     Json AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body);
     void ForgetLostAnswers(const std::string& device);  // that are about what has just changed
     void ForgetOldAnswers();                            // whose time is over
-    void ForgetCopyOfProgress();  // one of those that earlier versions have left there, with each change
+    void ForgetCopyOfProgress();  // one of those that nobody needs, such as earlier versions have left with each change
     void KeepNewestAnswers(const std::string& device);  // of those that have an end
 
     std::pair<std::string, std::string> lookedAt;  // device and question of the last answer that might have been one

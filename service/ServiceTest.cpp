@@ -111,13 +111,26 @@ TEST_F(ServiceTest, AChangeOfAProgressIsKnownAgainWithoutACopyOfIt) {
     }
 }
 
+TEST_F(ServiceTest, WhoIsDeletedLeavesNoAnswerThatHoldsHisProgress) {
+    TestPhone lost(*service, "lost phone"), phone(*service, "one");
+    for (auto* one : {&lost, &phone}) one->LogIn("ann");
+    lost.Call(UserSettingsCreate, {{.PrivateSettings = Json::Object{{"a", "roses"}}}});
+    EXPECT_TRUE(service->file.Find("SELECT 1 FROM told WHERE answer LIKE '%roses%'"));
+    engine::WebLose("*/delete");
+    EXPECT_EQ(phone.Call(UserDelete, {phone.user.Id}).code, ReturnCode::ClientConnectionError);
+    EXPECT_FALSE(service->file.Find("SELECT 1 FROM told WHERE answer LIKE '%roses%'"));
+    EXPECT_TRUE(phone.Call(UserDelete, {phone.user.Id}).WasSuccessful()) << "he hears that it was done";
+}
+
 // Earlier versions have left them, each with a whole progress.
 TEST_F(ServiceTest, OldAnswersOfChangesGoInTime) {
     const auto leave = [&](const char* question, const char* answer) {
         service->file.Do("INSERT INTO told VALUES ('lost phone', ?, ?, 0, '', NULL)", question, answer);
     };
     for (const char* question : {"a", "b", "c"}) leave(question, R"({"userSettings":{"version":7},"returnCode":0})");
-    leave("created", R"({"userSettings":{"version":1},"returnCode":0})");
+    service->records.Save("ann", User());
+    leave("created", R"({"userSettings":{"version":1,"userId":"ann"},"returnCode":0})");
+    leave("created by who is gone", R"({"userSettings":{"version":1,"userId":"ben"},"returnCode":0})");
     leave("gift", R"({"gift":{"id":"7"},"returnCode":0})");
     TestPhone phone(*service, "one");
     for (int i = 0; i < 10; ++i) phone.Call(CreateProfile, {.UserName = fmt::format("Ann {}", i)});
