@@ -3,6 +3,8 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
+#include "game/attribution/ExternalAnalytics.h"
+#include "game/features/shop/store/PurchaseTracking.h"
 #include "game/foundation/Localization.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
@@ -87,14 +89,11 @@ Routine<> SavedGarden::Restore() {
     co_await Tell(L::Get("Restoring!"), L::Get("The application will now close. Please relaunch the application"));
     const auto wanted = needs.support.restoring.Load();
     const std::string now = Now();
-    const auto bought = needs.store.user->Bought;
-    const bool isRestored = needs.restorer.TryRestore(wanted.Data);
+    const bool isRestored = Change(wanted.Data, [&](const std::string& order) {
+        return wanted.Bought && !Contains(*wanted.Bought, order);  // else its gifts come with the letter
+    });
     if (isRestored) {
-        const auto known = needs.store.user->Bought;
-        for (auto& one : bought)
-            if (!Contains(known, one.Order, &store::BoughtThings::Order))
-                GiveAgain(one, wanted.Bought && !Contains(*wanted.Bought, one.Order));
-        before.Save({now, wanted.MessageId, wanted.LastModified, persistence::GetNow()});
+        before.Save({now, wanted.MessageId, wanted.LastModified});
     } else {
         needs.analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "UserSupport.ApplyBackupFailed"});
     }
@@ -140,21 +139,33 @@ Routine<> SavedGarden::AskWhetherAllIsWell(views::IViewPresentation& views) {
     before.Delete();
 }
 
-// What he has paid for stays his, whichever progress he takes. Some of it may come with the letter.
-void SavedGarden::GiveAgain(const store::BoughtThings& one, bool withGifts) {
-    auto items = one.Items;
-    if (!withGifts) std::erase_if(items, [](auto& item) { return backend::Backup::IsGift(item.ItemType); });
-    needs.items.GiveItems(items, {.AnalyticsTag = "UserSupport", .TransactionDataId = one.Order});
-    needs.store.user->Bought.push_back(one);
+// All but these records, which are the player's and not the garden's: what he takes hears of them as another phone would.
+template <class... His> static bool RestoreAllBut(SavedGarden::Needs& needs, const std::string& progress) {
+    const std::tuple his{*needs.settings.GetSettings<His>()...};
+    if (!needs.restorer.TryRestore(progress)) return false;
+    (needs.settings.GetSettings<His>()->MergeFromOther(std::get<His>(his), nullptr), ...);
+    return true;
 }
 
-// With what he has paid for meanwhile. The presents that came with the other one come again.
+// What he has paid for stays his, whichever progress he takes.
+bool SavedGarden::Change(const std::string& progress, const std::function<bool(const std::string& order)>& withGifts) {
+    const auto known = needs.settings.GetSettingsFromRawData<store::PersistableState>(progress).Bought;
+    if (!RestoreAllBut<store::PersistableState, store::PurchaseTrackingPersistableState,
+                       attribution::ExternalAnalyticsState>(needs, progress))
+        return false;
+    for (auto& one : std::vector(needs.store.user->Bought)) {
+        if (Contains(known, one.Order, &store::BoughtThings::Order)) continue;
+        if (!withGifts(one.Order))
+            std::erase_if(one.Items, [](auto& item) { return backend::Backup::IsGift(item.ItemType); });
+        needs.items.GiveItems(one.Items, {.AnalyticsTag = "UserSupport", .TransactionDataId = one.Order});
+    }
+    return true;
+}
+
+// The presents that came with the other one come again.
 bool SavedGarden::GoBack() {
     const auto last = before.Load();
-    const auto bought = needs.store.user->Bought;
-    if (!needs.restorer.TryRestore(last.Settings)) return false;
-    for (auto& one : bought)
-        if (one.Time >= last.Until) GiveAgain(one);
+    if (!Change(last.Settings, [](auto&) { return true; })) return false;
     needs.support.restoring.Save({Failed, last.MessageId, last.LastModified});
     return true;
 }

@@ -40,7 +40,6 @@ struct ProgressBefore {
     KEY("settings") std::string Settings;
     KEY("messageId") std::string MessageId;  // the letter that brought the other one
     KEY("lastModified") std::string LastModified;
-    KEY("until") int64_t Until = INT64_MAX;  // seconds since 1970
 };
 
 struct EVENT() BackupAnalyticsEventBase {
@@ -87,7 +86,7 @@ private:
     void SubmitAgain();
     Routine<> AskWhetherAllIsWell(views::IViewPresentation& views);
     bool GoBack();
-    void GiveAgain(const store::BoughtThings& one, bool withGifts = true);
+    bool Change(const std::string& progress, const std::function<bool(const std::string& order)>& withGifts);
 };
 
 }  // namespace features::support

@@ -21,6 +21,7 @@
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
 #include "game/features/offers/piggy-bank/PiggyBank.h"
 #include "game/features/season/pass/Season.h"
+#include "game/features/shop/store/PurchaseTracking.h"
 #include "game/foundation/LogTestTypes.h"
 #include "game/story/StoryProps.h"
 #include "game/ui/Label.h"
@@ -177,6 +178,8 @@ TEST_F(SupportTest, TheDayOfASavedGardenIsWrittenAsWhereHeLives) {
 }
 
 TEST_F(SupportTest, WhatHePaysForBeforeHeTakesHisSavedGardenIsStillHisThere) {
+    game.Get<store::Store>().user->IsPayingUser = true;
+    game.Get<store::PurchaseTracking>().Add(9.99f);
     game.Get<store::Store>().user->Note("paid since", {{"Inventory", "Coin", 500}, {"Pet", "Rabbit", 1}});
     OfferGarden(100);
     {
@@ -189,6 +192,8 @@ TEST_F(SupportTest, WhatHePaysForBeforeHeTakesHisSavedGardenIsStillHisThere) {
     Kill();
     EXPECT_EQ(Coins(), 7 + 25 + 500 + 1000);
     EXPECT_TRUE(game.Get<pets::PetInventory>().IsPetUnlocked("Rabbit")) << "no gift of the letter";
+    EXPECT_TRUE(game.Get<store::Store>().user->IsPayingUser) << "else he sees advertisements again";
+    EXPECT_FLOAT_EQ(game.Get<store::PurchaseTracking>().GetMaxTransactionInDays(30), 9.99f);
     engine::TakeBackQuit();
 }
 
@@ -205,7 +210,10 @@ TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasWhatCameToTheOther) {
     EXPECT_FALSE(support->PendingBackup()) << "his other phone doesn't offer it any more";
     EXPECT_EQ(Coins(), 7 + 25);
     {
-        game.Get<store::Store>().user->Note("paid meanwhile", {{"Inventory", "Coin", 1000}});
+        auto& user = *game.Get<store::Store>().user;
+        user.Note("paid meanwhile", {{"Inventory", "Coin", 1000}});
+        user.Bought.back().Time -= 3600;  // his clock has gone back
+        user.IsPayingUser = true;
         game.ShowMap();
         game.Await<BackupDismissConfirmationView>().Dismissed.Raise();
         game.Await<BackupRestoreResultView>().Confirmed.Raise();
@@ -214,6 +222,7 @@ TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasWhatCameToTheOther) {
     game.own.losesAnswers = true;
     Kill();
     EXPECT_EQ(Coins(), coins + 1000) << "the service still takes him for one who has the other garden";
+    EXPECT_TRUE(game.Get<store::Store>().user->IsPayingUser);
     game.own.losesAnswers = false;
     ComeBack();
     for (int again = 0; again < 2; ++again) {
