@@ -126,7 +126,7 @@ std::string PiggyBankSystem::Price() const {
 // Goes on when the view is closed: he may have paid already.
 Routine<> PiggyBankSystem::Buy() {
     const auto content = Content();
-    if (!needs.store.records.IsOnItsWay(content->Rewards)) piggyBank.NoteSale();  // else he is only told so
+    if (!needs.store.records.IsOnItsWay(*content)) piggyBank.NoteSale();  // else he is only told so
     co_await needs.shop.Purchase(content, "BuyPiggyBankContent");
 }
 

@@ -658,6 +658,27 @@ TEST_F(SeasonPassTest, WhoPaysForTheTicketLaterIsNotThankedForLives) {
     EXPECT_TRUE(BoughtItems::InInventory(bought[0].GameItems).empty());
 }
 
+TEST_F(SeasonPassTest, WhoWillPayLaterForTheTicketIsSoldNoOtherOneMeanwhile) {
+    const auto payments = [] {
+        return std::ranges::count_if(engine::Plugin::Record(), [](auto& call) { return call.contains("purchase("); });
+    };
+    for (const bool isWithStagesFirst : {false, true}) {
+        engine::Plugin::ClearRecord();
+        const Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
+        auto& view = game.Await<SeasonPassBuyPassView>();
+        for (const bool isWithStages : {isWithStagesFirst, !isWithStagesFirst}) {
+            engine::Plugin::Find("Billing")->Script("purchase", {.answer = "later"});
+            (isWithStages ? view.OnBuyWithStages : view.OnBuy).Raise();
+            game.Await<views::BasicDialogView>().Button0Clicked();  // "Nearly yours"
+            game.Seconds(1);
+        }
+        EXPECT_EQ(payments(), 1);
+        game.Seconds(100);
+        EXPECT_TRUE(season->HasTicket());
+        season->Data()->SeasonPassPurchased = false;
+    }
+}
+
 TEST_F(SeasonPassTest, StagesAreSoldWithTheTicketOnlyWhileThereAreAsMany) {
     game.Schedule({Listed("s1", 6)});
     for (const bool isOffered : {true, true, false}) {

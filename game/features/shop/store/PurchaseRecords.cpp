@@ -4,7 +4,8 @@
 #include "engine/base/Collections.h"
 #include "engine/base/Durations.h"
 #include "engine/scene/Application.h"
-#include "game/economy/GameItems.h"
+#include "game/economy/Shop.h"
+#include "game/features/shop/store/Products.h"
 #include "game/foundation/LocalStorage.h"
 
 namespace features::store {
@@ -91,11 +92,20 @@ std::vector<SerializablePurchase> PurchaseRecords::AllBut(const std::set<std::st
     return gone;
 }
 
-bool PurchaseRecords::IsOnItsWay(const std::vector<GameItem>& items) const {
+// Some items are only named after the product that brings them.
+static GameItem ThingIn(const std::vector<GameItem>& items, const std::string& product) {
+    GameItem thing = items.back();
+    if (thing.ItemId == product) thing.ItemId.clear();
+    return thing;
+}
+
+bool PurchaseRecords::IsOnItsWay(const IAPPurchase& purchase) const {
     constexpr int64_t longestWait = oneDay;
+    if (purchase.Rewards.empty()) return false;
+    const GameItem wanted = ThingIn(purchase.Rewards, InAppProductCorvaneInfo::FullIdentifier(purchase.IAPIdentifier));
     return std::ranges::any_of(pending.value.IapPurchases, [&](auto& one) {
-        return std::abs(Now() - one.PaidLaterSince) < longestWait && !one.GameItems.empty() && !items.empty() &&
-               one.GameItems.back() == items.back();
+        return std::abs(Now() - one.PaidLaterSince) < longestWait && !one.GameItems.empty() &&
+               ThingIn(one.GameItems, one.IapIdentifier) == wanted;
     });
 }
 

@@ -14,7 +14,8 @@
 
 namespace economy {
 struct GameItem;
-}
+class IAPPurchase;
+}  // namespace economy
 
 namespace features::store {
 
@@ -58,8 +59,9 @@ public:
     // Those whose order is gone; of the others the store knows the order, or at least the product.
     std::vector<SerializablePurchase> AllBut(const std::set<std::string>& known) const;
     // A payment that has yet to be made will bring these. What is sold once is known by its last item: the others may have
-    // changed, such as a prize that comes with it by now. Nobody waits for one longer than a day.
-    bool IsOnItsWay(const std::vector<GameItem>& items) const;
+    // changed, such as a prize that comes with it by now, and it may be sold as several products. Nobody waits for one longer
+    // than a day.
+    bool IsOnItsWay(const IAPPurchase& purchase) const;
     // It seems that he has not paid. The store may still know better: the latest of each product is kept. False if that
     // purchase doesn't wait any more.
     bool Fail(const std::string& session);

@@ -308,7 +308,7 @@ Routine<CompletedPurchaseResult> Store::Purchase(std::shared_ptr<economy::Purcha
         Log::Info(flow, "Another purchase in progress - Session: {}, Product: {}", session->id, product);
         co_return CompletedPurchaseResult{};
     }
-    if (wanted.isSoldOnce && records.IsOnItsWay(purchase->Rewards)) {
+    if (wanted.isSoldOnce && records.IsOnItsWay(wanted)) {
         co_await TellOfWait(services.views);
         co_return CompletedPurchaseResult{};
     }
