@@ -51,6 +51,7 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
         composition::Prerequisites& prerequisites;
         views::IViewPresentation& views;
         shop::ShopScreen& shop;
+        store::Store& store;
     } needs;
     const ConfigGetter<ShopCoinsMultiplierConfig> config =
         needs.configuration.GetConfiguration<ShopCoinsMultiplierConfig>();
@@ -84,6 +85,9 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
     On bought{needs.shop.ItemPurchased, [this](auto& result) {
                   if (result.success && result.purchase && IsLast(*result.purchase)) event.End();
               }};
+    On arrived{needs.store.GoodsGiven, [this](auto& purchase, bool isAwaited) {
+                   if (!isAwaited && Multiplier() > 1 && needs.shop.HasExtraCoins(purchase)) event.End();
+               }};
     composition::OnComponent<shop::CoinsMultiplierBadge> badges{composition::Timing::Created,
                                                                 [this](auto& badge) { Connect(badge); }};
 

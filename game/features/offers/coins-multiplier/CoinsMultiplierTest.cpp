@@ -1,5 +1,6 @@
 #include "game/features/offers/coins-multiplier/CoinsMultiplier.h"
 
+#include "engine/device/Plugin.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Scene.h"
 #include "game/backend/LiveContent.h"
@@ -8,6 +9,7 @@
 #include "game/foundation/FullScreenManager.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
+#include "game/views/SharedViews.h"
 
 namespace features::coins_multiplier {
 
@@ -58,6 +60,41 @@ TEST_F(CoinsMultiplierTest, CoinsForMoneyComeThreefoldOnce) {
     EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin), 3000);
     EXPECT_EQ(Multiplier(), 1);
     EXPECT_FALSE(game.View<shop::ShopView>());
+}
+
+TEST_F(CoinsMultiplierTest, WhoPaysLaterHasHadTheCoinsThreefoldOnceTheyCome) {
+    Begin();
+    game.Await<ShopCoinsMultiplierEventStartedView>().CloseClicked();
+    game.Seconds(1);
+    const auto payLater = [this] {
+        engine::Plugin::Find("Billing")->Script("purchase", {.answer = "later"});
+        game.Get<shop::ShopScreen>().Push(0);
+        auto& view = game.Await<shop::ShopView>();
+        view.BuyClicked.Raise("coins1");
+        game.Await<views::BasicDialogView>().Button0Clicked();  // "Nearly yours"
+        game.Seconds(1);
+        view.CloseClicked.Raise();
+        game.Seconds(1);
+    };
+    {
+        // As many as usual, since he has chosen them before all this.
+        auto usual = std::make_shared<economy::IAPPurchase>();
+        usual->IAPIdentifier = "coins1";
+        usual->Rewards = {{"Inventory", "Coin", 1000}};
+        engine::Plugin::Find("Billing")->Script("purchase", {.answer = "later"});
+        const Fiber early([usual, &shop = game.Get<economy::Shop>()](this auto) -> Routine<> {
+            co_await shop.Purchase(usual, "Shop");
+        }());
+        game.Await<views::BasicDialogView>().Button0Clicked();
+        game.Seconds(70);
+    }
+    EXPECT_EQ(Coins(), 1000);
+    EXPECT_EQ(Multiplier(), 3);
+    game.Play("calm");
+    for (int i = 0; i < 2; ++i) payLater();
+    game.Seconds(70);
+    EXPECT_EQ(Coins(), 7000) << "as it was promised";
+    EXPECT_EQ(Multiplier(), 1);
 }
 
 TEST_F(CoinsMultiplierTest, ItWaitsAlsoIfALaterLevelIsAskedForOnceItIsOn) {

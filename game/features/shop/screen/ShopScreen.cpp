@@ -254,6 +254,21 @@ std::vector<GameItem> ShopScreen::Modify(std::vector<GameItem> rewards) const {
     return rewards;
 }
 
+static int CoinsIn(const std::vector<GameItem>& items) {
+    return ItemAmount::GetAmount(BoughtItems::InInventory(items), InventoryItem::Coin);
+}
+
+bool ShopScreen::HasExtraCoins(const store::SerializablePurchase& bought) const {
+    const auto hasFewer = [&](const PurchasableSlot& slot) {
+        const auto* money = dynamic_cast<const IAPPurchase*>(slot.Purchase.get());
+        return money && store::InAppProductCorvaneInfo::FullIdentifier(money->IAPIdentifier) == bought.IapIdentifier &&
+               CoinsIn(slot.AllRewards()) < CoinsIn(bought.GameItems);
+    };
+    const auto& slots = config->ShopSlots;
+    return std::ranges::any_of(slots.BigSlots.BundleSlots.Bundles, hasFewer) ||
+           std::ranges::any_of(slots.SmallSlots.CoinPackSlots, hasFewer);
+}
+
 Routine<ShopViewPurchaseResults> ShopScreen::Buy(std::shared_ptr<Purchase> purchase) {
     latest = purchase->Rewards = BoughtItems::GivenFor(purchase->Rewards, services.inventory);
     const auto result = co_await services.shop.Purchase(purchase, "Shop");

@@ -99,6 +99,8 @@ public:
 
     bool HasFreeReward() const;  // to be taken now
     std::vector<GameItem> Modify(std::vector<GameItem> rewards) const;
+    // Modified when he chose it, maybe long before it was paid: it holds more coins than this product has by itself.
+    bool HasExtraCoins(const store::SerializablePurchase& bought) const;
 
 private:
     struct ShopViewClientFlow;

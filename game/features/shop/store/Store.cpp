@@ -276,7 +276,7 @@ void Store::OrderArrived(const Json& data) {
     services.settings.SaveLocalSettings();
     ConfirmOnceSaved(order.StoreId);
     reports->LogUnvalidated(order, purchase->SessionId);
-    GoodsGiven.Raise();
+    GoodsGiven.Raise(*purchase, isAwaited);
     if (isAwaited) {
         session->order = order.Id;
         return End(PurchaseStatus::Succeeded);

@@ -73,8 +73,8 @@ public:
     explicit Store(Services services);
     ~Store();
 
-    Event<const SucceededPurchase&> PurchaseSucceeded;  // while the player waited for it
-    Event<> GoodsGiven;                                 // or not
+    Event<const SucceededPurchase&> PurchaseSucceeded;    // while the player waited for it
+    Event<const SerializablePurchase&, bool> GoodsGiven;  // and whether he did
     Event<> Arrived;  // or was refused, without his waiting for it: to be shown (ArrivedPurchases)
     Products products;
     PurchaseRecords records;
@@ -174,7 +174,7 @@ struct StoreSystem : composition::SystemComposer {
     composition::Step sells{[this] { needs.shop.RegisterPurchaseHandler<IAPPurchase>(store); }};
     // Else his other phone would sell him the same once more.
     Fiber telling;
-    On given{store.GoodsGiven, [this] { telling.Start(TellOtherPhones()); }};
+    On given{store.GoodsGiven, [this](auto&, bool) { telling.Start(TellOtherPhones()); }};
     Routine<> TellOtherPhones() const;
 
     PROVIDES ArrivedPurchases late{store, needs.bought, needs.counters, needs.placements};
