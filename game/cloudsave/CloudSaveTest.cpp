@@ -1,6 +1,8 @@
 #include "engine/base/DateTime.h"
+#include "engine/base/Durations.h"
 #include "game/cloudsave/PhoneTestTypes.h"
 #include "game/cloudsave/SettingsBackup.h"
+#include "game/features/shop/store/Store.h"
 #include "game/foundation/JsonDifference.h"
 #include "game/levelplay/MainLevels.h"
 #include "service/Players.h"
@@ -120,6 +122,53 @@ TEST_F(CloudSaveTest, WhatAPhoneHadBeforeItsFirstLoginIsSafeAtOnce) {
         phone.LogIn();
         phone.Sync();
         if (storage == &third) EXPECT_EQ(phone.Coins(), 500);
+    }
+}
+
+// He has paid on each phone before he signed in there. What he has earned there counts as above.
+TEST_F(CloudSaveTest, WhatHePaidForBeforeHisFirstLoginComesOnTopOnceInWhicheverOrderHisPhonesCome) {
+    struct Buyer : PhoneRun {
+        using PhoneRun::PhoneRun;
+        const Saved<features::store::PersistableState> bought{settings};
+        const On meets{sync.MeetsFirst,
+                       [this](auto& account) { features::store::BringPaidTogether(settings, account); }};
+        void Buy(const std::string& order, int coins) {
+            bought->Note(order, {{"Inventory", "Coin", coins}});
+            Earn(coins);
+        }
+        void Meet() {
+            LogIn();
+            Return();
+            Sync();
+        }
+    };
+    for (const bool isTabletFirst : {false, true}) {
+        const std::string player = fmt::format("player {}", isTabletFirst);
+        DiskStorage storages[4];
+        const auto run = [&](int number) {
+            return std::make_unique<Buyer>(*service, storages[number], fmt::format("{} {}", player, number), player);
+        };
+        auto phone = run(0), tablet = run(1);
+        phone->Earn(300);
+        phone->Buy("a", 1000);
+        tablet->Earn(100);
+        tablet->Buy("b", 5000);
+        tablet->Earn(-4900);  // 200 are left
+        for (auto* each : {&*phone, &*tablet}) each->settings.SaveLocalSettingsForAllTypes();
+        storages[2].texts = storages[3].texts = storages[1].texts;
+        auto* quicker = isTabletFirst ? &*tablet : &*phone;
+        auto* slower = isTabletFirst ? &*phone : &*tablet;
+        for (auto* each : {quicker, slower, quicker, slower}) each->Meet();
+        for (auto* each : {quicker, slower}) EXPECT_EQ(each->Coins(), 300 + 1000 + 200);
+        const auto copy = run(2);  // a phone that was set up from what the tablet had
+        copy->Meet();
+        EXPECT_EQ(copy->Coins(), 1500);
+        Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + int64_t{40'000} * engine::oneDay);
+        phone->Buy("c", 10);
+        phone->Meet();
+        const auto later = run(3);
+        later->Meet();
+        EXPECT_EQ(later->Coins(), 1510) << "though the account has forgotten that purchase";
     }
 }
 

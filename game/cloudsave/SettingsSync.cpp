@@ -339,6 +339,7 @@ static Routine<backend::Reply<backend::UserSettingsResult>> Download(backend::Ba
 
 Routine<bool> UserSettingsCloudSynchronizer::FirstTimeDownload() {
     bool isCreating = unansweredCreation.Exists();
+    const bool isFirst = attachedUser.empty() && !isCreating;  // else the account may have come from here
     Log::Info(category, "No cached cloud data, downloading first time data...");
     auto reply = isCreating ? co_await Create() : co_await Download(backend);
     if (!isCreating && reply.WasSuccessful() && !reply.result.UserSettings) {
@@ -361,6 +362,7 @@ Routine<bool> UserSettingsCloudSynchronizer::FirstTimeDownload() {
     const bool isSameAccount = !attachedAccount.empty() && attachedAccount == AccountHere();
     const bool isHe = attachedUser.empty() || attachedUser == theirs.UserId || isSameAccount;
     if (!isHe) co_return co_await SwitchUser(std::move(theirs));
+    if (isFirst) MeetsFirst.Raise(theirs);
     Merge(std::move(theirs), nullptr);
     if (HasChanges()) co_await SendChanges();  // what was only here is safe now
     co_return true;

@@ -97,6 +97,10 @@ public:
     bool HasAccount() const { return account.IsUserLoggedIn(); }
     bool IsAnothers() const;  // the progress here, and not of who has logged in: he has yet to choose
 
+    // He has played here before he ever signed in. The records are about to merge with the account's, and have nothing in
+    // common with it.
+    Event<const CloudUserSettings&> MeetsFirst;
+
 private:
     struct UserStore {
         KEY("attachedUserId") std::string AttachedUserId;  // whose progress this device has

@@ -157,4 +157,20 @@ void InventoryPersistableState::MergeFromOther(const InventoryPersistableState& 
     }
 }
 
+void InventoryPersistableState::AddPaid(const InventoryPersistableState& other, const Amounts& paidHere,
+                                        const Amounts& paidThere) {
+    Amounts all = paidHere;
+    all.insert(paidThere.begin(), paidThere.end());
+    for (auto& item : std::views::keys(all)) {
+        if (item == InventoryItem::Life) continue;
+        const auto left = [&](const InventoryPersistableState& state, const Amounts& paid) {
+            const auto found = paid.find(item);
+            return found == paid.end() ? 0 : std::min<int64_t>(state.Get(item), found->second);
+        };
+        const int64_t here = left(*this, paidHere), there = left(other, paidThere);
+        const int64_t sum = std::max(Get(item) - here, other.Get(item) - there) + here + there;
+        items[item] = static_cast<int>(std::min<int64_t>(sum, INT32_MAX));
+    }
+}
+
 }  // namespace economy

@@ -287,9 +287,10 @@ void SeasonPass::GiveItems(const std::vector<GameItem>& items, const PurchaseInf
     const bool isForNext = !IsOn() && std::ranges::any_of(items, IsPoints);  // its points go there, too
     for (auto& item : items) {
         if (IsPoints(item)) {
+            if (IsOn() && !info.TransactionDataId.empty()) Data()->PaidPoints[info.TransactionDataId] += item.Amount;
             AddPoints(item.Amount);
         } else if (IsItemSupported(item)) {
-            GiveTicket(isForNext);
+            GiveTicket(isForNext, info.TransactionDataId);
             if (isFromStore) TicketBought.Raise();
         }
     }
@@ -302,13 +303,14 @@ void SeasonPass::Take(const ItemChangeInfo& change) {
     if (change.Item == InventoryItem::SeasonPassTicket) GiveTicket();
 }
 
-void SeasonPass::Open(SeasonPassInstanceCustomData& data) const {
+void SeasonPass::Open(SeasonPassInstanceCustomData& data, const std::string& order) const {
+    if (!order.empty()) data.TicketOrders.push_back(order);
     data.SeasonPassPurchased = true;
     data.PurchasedTime = Now();
 }
 
 // Whoever has paid gets something for it: the season that is on, or the one that has just ended, or the next one.
-void SeasonPass::GiveTicket(bool isForNext) {
+void SeasonPass::GiveTicket(bool isForNext, const std::string& order) {
     const bool isForNow = IsOn() && !HasTicket();
     SeasonRecord* over = nullptr;
     for (auto& season : feature.Always().Seasons)
@@ -316,9 +318,9 @@ void SeasonPass::GiveTicket(bool isForNext) {
             !WaitingIn(season.Data, season.Rewards, Side::Premium).empty())
             over = &season;
     if (isForNow) {
-        Open(*Data());
+        Open(*Data(), order);
     } else if (over) {
-        Open(over->Data);
+        Open(over->Data, order);
     } else {
         ++feature.Always().WaitingTickets;
     }

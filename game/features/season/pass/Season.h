@@ -121,9 +121,9 @@ private:
     RewardTrack Track(Side side) const { return Data()->Track(side, AllStages()); }
     void EndCountdown(Side side, int stage, bool isInTime);
     bool IsProduct(const std::string& id) const;
-    void GiveTicket(bool isForNext = false);
-    void BringWhatWaits();                                // into the season that is on
-    void Open(SeasonPassInstanceCustomData& data) const;  // the golden side
+    void GiveTicket(bool isForNext = false, const std::string& order = {});
+    void BringWhatWaits();                                                               // into the season that is on
+    void Open(SeasonPassInstanceCustomData& data, const std::string& order = {}) const;  // the golden side
     void TakeBack(SeasonPassInstanceCustomData& data, const Stages& stages, Side side, std::vector<int>& numbers);
 
     InventoryService& inventory;

@@ -77,6 +77,23 @@ Stages SeasonPassInstanceCustomData::ForHim(Stages stages) const {
     return stages;
 }
 
+// Of two phones that have never met, each with a ticket of its own.
+static bool HaveOwn(const std::vector<std::string>& mine, const std::vector<std::string>& others) {
+    return !mine.empty() && !others.empty() &&
+           std::ranges::none_of(mine, [&](auto& order) { return Contains(others, order); });
+}
+
+// Of what they have earned the larger number counts; what was paid for on one of them comes on top.
+static int LargerWithPaid(const SeasonPassInstanceCustomData& mine, const SeasonPassInstanceCustomData& other) {
+    const auto onlyIn = [](auto& one, auto& another) {
+        int sum = 0;
+        for (auto& [order, points] : one.PaidPoints) sum += another.PaidPoints.contains(order) ? 0 : points;
+        return sum;
+    };
+    const int here = onlyIn(mine, other), there = onlyIn(other, mine);
+    return std::max(mine.AccumulatedPoints - here, other.AccumulatedPoints - there) + here + there;
+}
+
 void SeasonPassInstanceCustomData::MergeFromOther(const SeasonPassInstanceCustomData& newest,
                                                   const SeasonPassInstanceCustomData* last) {
     using Data = SeasonPassInstanceCustomData;
@@ -91,11 +108,17 @@ void SeasonPassInstanceCustomData::MergeFromOther(const SeasonPassInstanceCustom
     };
     const auto keepTrue = [&](auto... flags) { ((this->*flags |= newest.*flags), ...); };
 
-    persistence::AddUp(*this, newest, last, &Data::AccumulatedPoints);
+    if (last)
+        persistence::AddUp(*this, newest, last, &Data::AccumulatedPoints);
+    else
+        AccumulatedPoints = LargerWithPaid(*this, newest);
+    PaidPoints.insert(newest.PaidPoints.begin(), newest.PaidPoints.end());
     mergeStages(&Data::FreeRewardsStagesCollected, &Data::FreePaidTwice);
     mergeStages(&Data::PremiumRewardsStagesCollected, &Data::PremiumPaidTwice);
-    TicketPaidTwice |= last && !last->SeasonPassPurchased && SeasonPassPurchased && newest.SeasonPassPurchased &&
-                       !(BroughtTicket && newest.BroughtTicket);
+    const bool areTwo = last ? !last->SeasonPassPurchased && !(BroughtTicket && newest.BroughtTicket)
+                             : HaveOwn(TicketOrders, newest.TicketOrders);
+    TicketPaidTwice |= areTwo && SeasonPassPurchased && newest.SeasonPassPurchased;
+    persistence::MergeLists(TicketOrders, newest.TicketOrders);
     keepTrue(&Data::SeasonPassPurchased, &Data::BroughtTicket, &Data::HasSeenIntroView,
              &Data::MainViewShownForCurrentFeatureInstance);
     keepLater(&Data::MaxStageReached, &Data::BroughtPoints, &Data::PurchasedTime, &Data::AboutToEndViewShownTimestamp,

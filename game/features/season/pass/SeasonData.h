@@ -202,6 +202,9 @@ struct SeasonPassInstanceCustomData {
     KEY("fpt") std::vector<int> FreePaidTwice;
     KEY("ppt") std::vector<int> PremiumPaidTwice;
     KEY("tpt") bool TicketPaidTwice = false;
+    // By order, what he has paid for in it: so that two phones that have never met know what is the same.
+    KEY("to") std::vector<std::string> TicketOrders;
+    KEY("po") std::map<std::string, int> PaidPoints;
 
     int Points() const { return AccumulatedPoints + BroughtPoints; }
     std::vector<int>& Collected(Side side) {

@@ -1554,6 +1554,23 @@ TEST_F(TwoPhonesTest, AGiftWithAClockKeepsItOnBoth) {
     }
 }
 
+// He signs in only then.
+TEST_F(TwoPhonesTest, WhoHasPaidForATicketWithStagesOnEachPhoneHasBoth) {
+    for (int phone : {0, 1}) {
+        Take(phone);
+        season->AddPoints(phone + 1);
+        BuyAndKill(150);
+        ASSERT_TRUE(season->HasTicket());
+        ASSERT_EQ(season->Points(), phone + 1 + 5);
+    }
+    for (int phone : {0, 1, 0, 1}) Meet(phone);
+    for (int phone : {0, 1}) {
+        Take(phone);
+        EXPECT_EQ(season->Points(), 2 + 5 + 5) << phone;
+        EXPECT_EQ(feature->feature.Always().WaitingTickets, 1) << phone;
+    }
+}
+
 // It was paid between two seasons, and the next one has begun on the other phone before that hears of it.
 TEST_F(TwoPhonesTest, WhatWaitsForTheNextSeasonFindsItWhereverThatHasBegun) {
     for (int phone : {0, 1, 0}) Meet(phone);

@@ -29,9 +29,11 @@ using engine::Clock;
 static const Category category = "IAP", flow = "IAPFlow";  // the store, and what the player buys there
 static constexpr auto noConnection = "No internet connection", notSaved = "Nothing can be saved";
 
+static constexpr int64_t keptFor = 30 * oneDay;
+
 void PersistableState::Note(const std::string& order, const std::vector<GameItem>& items) {
     const int64_t now = persistence::GetNow();
-    std::erase_if(Bought, [&](auto& one) { return one.Time < now - 30 * oneDay; });
+    std::erase_if(Bought, [&](auto& one) { return one.Time < now - keptFor; });
     Bought.push_back({order, now, items});
 }
 
@@ -40,6 +42,28 @@ void PersistableState::MergeFromOther(const PersistableState& newest, const Pers
     for (auto& one : newest.Bought)
         if (!Contains(Bought, one.Order, &BoughtThings::Order)) Bought.push_back(one);
     std::ranges::sort(Bought, {}, [](auto& one) { return std::pair(one.Time, one.Order); });
+}
+
+// What had gone from the other list when its latest entry came may have been there.
+std::map<std::string, int64_t> PersistableState::BoughtWithout(const PersistableState& other) const {
+    int64_t latest = 0;
+    for (auto& one : other.Bought) latest = std::max(latest, one.Time);
+    std::map<std::string, int64_t> amounts;
+    for (auto& one : Bought) {
+        if (one.Time < latest - keptFor || Contains(other.Bought, one.Order, &BoughtThings::Order)) continue;
+        for (auto& item : BoughtItems::InInventory(one.Items)) amounts[item.ItemId] += item.Amount;
+    }
+    return amounts;
+}
+
+void BringPaidTogether(persistence::UserSettings& settings, const persistence::CloudUserSettings& account) {
+    const std::string there =
+        Json(Json::Object{{"privateSettings", account.Private}, {"publicSettings", account.Public}}).Write();
+    const auto bought = settings.GetSettingsFromRawData<PersistableState>(there);
+    const auto& boughtHere = *settings.GetSettings<PersistableState>();
+    settings.GetSettings<InventoryPersistableState>()->AddPaid(
+        settings.GetSettingsFromRawData<InventoryPersistableState>(there), boughtHere.BoughtWithout(bought),
+        bought.BoughtWithout(boughtHere));
 }
 
 Store::~Store() = default;
@@ -62,10 +86,13 @@ Store::Store(Services services)
                  updating.Start(Keep());
                  reconnecting.Start(FetchOnceReconnected());
              }),
-      returned(services.life.ApplicationWillEnterForeground, [this] {
-          if (session) Log::Info(category, "App resumed with purchase in progress - {}", session->product);
-          FetchPurchases();
-      }) {
+      returned(services.life.ApplicationWillEnterForeground,
+               [this] {
+                   if (session) Log::Info(category, "App resumed with purchase in progress - {}", session->product);
+                   FetchPurchases();
+               }),
+      meets(services.progress.MeetsFirst,
+            [this](auto& account) { BringPaidTogether(this->services.settings, account); }) {
     products.UpdateFromConfig(*services.configuration.GetConfiguration<IAPConfig>());
 }
 

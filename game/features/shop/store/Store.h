@@ -25,6 +25,9 @@ class UserSettingsCloudSynchronizer;
 namespace economy {
 class VisualInventory;
 }
+namespace persistence {
+struct CloudUserSettings;
+}
 namespace features {
 class BoughtItems;
 }
@@ -44,8 +47,12 @@ struct RECORD("iap") PersistableState {
     KEY("pu") bool IsPayingUser = false;        // Has the player ever made any purchases
     KEY("b") std::vector<BoughtThings> Bought;  // in the last 30 days: who gets an older progress back gets it again
     void Note(const std::string& order, const std::vector<GameItem>& items);
+    std::map<std::string, int64_t> BoughtWithout(const PersistableState& other) const;  // what the other has not
     void MergeFromOther(const PersistableState& newest, const PersistableState* last);
 };
+
+// Before the two merge: whoever has paid on this phone, and only then signs in, has that on top of what his account has.
+void BringPaidTogether(persistence::UserSettings& settings, const persistence::CloudUserSettings& account);
 
 enum class PurchaseStatus { Succeeded, Failed, Cancelled, AnotherPurchaseInProgress, Deferred };
 
@@ -131,7 +138,7 @@ private:
     std::set<std::string> strange;                 // those that were paid; each is told once
     bool hasBooted = false, isConnected = false;
     double nextTry = 0;
-    On told, configured, booted, returned;
+    On told, configured, booted, returned, meets;
     Fiber updating, reconnecting, refusing;
 };
 

@@ -432,6 +432,21 @@ TEST_F(StoreTest, WhatHisOtherPhoneHasGotWasNotDeclined) {
     }
 }
 
+TEST_F(StoreTest, WhoHasPaidBeforeHeSignsInHasItOnTopOfWhatIsInHisAccount) {
+    const Fiber purchase(Buy(2));
+    game.Seconds(5);
+    ASSERT_EQ(Coins(), 1000);
+    const Json items = Json::Object{{"itemType", "Inventory"}, {"itemId", "Coin"}, {"amount", 200}};
+    backend::UserSettingsDTO account;
+    account.PrivateSettings = Json::Object{
+        {"in", Json::Object{{"it", Json::Object{{"Coin", 300}}}}},
+        {"iap", Json::Object{{"b", Json::Array{Json::Object{{"o", "there"}, {"i", Json::Array{items}}}}}}}};
+    game.backend.Answer(backend::UserSettingsGet, {.UserSettings = account});
+    game.Get<accounts::Account>().LoggedIn.Raise();
+    game.Seconds(5);
+    EXPECT_EQ(Coins(), 1300);
+}
+
 TEST_F(StoreTest, APurchaseKeepsItsPriceWhateverTheListSaysMeanwhile) {
     game.Seconds(1);
     auto& tracking = game.Get<PurchaseTracking>();
