@@ -79,7 +79,7 @@ protected:
         service::Backups(game.world->file)
             .Save("own", static_cast<int64_t>(game.world->Now()) - secondsOld,
                   engine::Gzip(R"({"privateSettings": {"in": {"it": {"Coin": 7}}}, "publicSettings": {}})"));
-        AtDesk({"next", "Here it is!", "backup=latest", "Coin=25"});
+        AtDesk({"own", "Here it is!", "backup=latest", "Coin=25"});
         Finish(support->Load());
     }
     std::vector<std::string> Pictures() const { return engine::Files::List(game.folder + "/letters"); }
@@ -106,7 +106,7 @@ TEST_F(SupportTest, ALetterWithoutALineArrivesOnceAndSoDoesItsGift) {
     EXPECT_EQ(support->messages[0].Body, "My boat is gone!");
     EXPECT_NE(AtDesk({}).find("My boat is gone!"), std::string::npos);
 
-    AtDesk({"next", "Here it is!", "Coin=50"});
+    AtDesk({"own", "Here it is!", "Coin=50"});
     EXPECT_EQ(AtDesk({}), "Nobody waits for an answer.");
     Finish(support->AskForNews());
     EXPECT_EQ(support->CountNew(), 2);
@@ -304,7 +304,7 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     support->Write("Hello");
     game.Seconds(1);
     const int coins = Coins(), stars = inventory.GetAmount(InventoryItem::Star);
-    AtDesk({"next", "All of it", "Coin=20", "level_progression=8", "AdsOff=1", "Rabbit=3", "story_day=900"});
+    AtDesk({"own", "All of it", "Coin=20", "level_progression=8", "AdsOff=1", "Rabbit=3", "story_day=900"});
     game.world->file.Do(
         "UPDATE supportLetter SET text = replace(text, '\"AdsOff\"', '\"AdsOff\",\"amount\":1},{\"name\":\"Unheard\"') "
         "WHERE sender = 'support'");
@@ -337,7 +337,7 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
 TEST_F(SupportTest, TheNumbersOfManyGiftsStandApart) {
     support->Write("I have nothing!");
     game.Seconds(1);
-    AtDesk({"next", "Here you are!", "Coin=500", "star=300", "BoosterBomb=120", "Life=5", "BoosterRocket=25",
+    AtDesk({"own", "Here you are!", "Coin=500", "star=300", "BoosterBomb=120", "Life=5", "BoosterRocket=25",
             "UnlimitedLives=2h"});
     Finish(support->Load());
     const auto open = Open();
@@ -446,7 +446,7 @@ TEST_F(SupportTest, WhileAGiftWaitsToBeShownTheCountersGoOn) {
     auto& shown = game.Get<VisualInventory>();
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "No more films", "AdsOff=1", "Coin=20"});
+    AtDesk({"own", "No more films", "AdsOff=1", "Coin=20"});
     Finish(support->AskForNews());
     game.Seconds(1);
     inventory.Add(InventoryItem::Coin, 300, {});
@@ -502,7 +502,7 @@ TEST_F(SupportTest, ASilentGiftIsNotShownEitherIfItsAnswerComesAfterANewStart) {
 TEST_F(SupportTest, AGiftIsHisOnceThoughTheServiceGoesBackToAnOlderCopy) {
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "Here!", "Coin=20", "Coin=30"});
+    AtDesk({"own", "Here!", "Coin=20", "Coin=30"});
     const int coins = Coins();
     for (int again = 0; again < 3; ++again) {
         Finish(support->Load());
@@ -557,7 +557,7 @@ TEST_F(SupportTest, WhatComesWhileHeLooksBringsItsGiftAndSoDoesWhatHeHasSeenForA
         const OpenTalk talk = Open();
         auto& view = talk.view;
         game.Seconds(3);
-        AtDesk({"next", "Here!", "Coin=50"});
+        AtDesk({"own", "Here!", "Coin=50"});
         game.Get<notifications::PushNotifications>().NotificationReceived.Raise(
             {.Data = Json::Parse(R"({"event": "newSupportMessage", "unreadMessages": 1})")});
         game.Seconds(3);
@@ -579,7 +579,7 @@ TEST_F(SupportTest, WhatComesWhileHeLooksBringsItsGiftAndSoDoesWhatHeHasSeenForA
 TEST_F(SupportTest, SomethingTurnsWhileHisLettersAndTheirGiftsAreOnTheirWay) {
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "For you!", "Coin=20"});
+    AtDesk({"own", "For you!", "Coin=20"});
     const int coins = Coins();
     game.backend.secondsToAnswer = 4;
     const OpenTalk talk = Open();
@@ -599,7 +599,7 @@ TEST_F(SupportTest, SomethingTurnsWhileHisLettersAndTheirGiftsAreOnTheirWay) {
 TEST_F(SupportTest, WhatComesWhileHeLooksAtAGiftIsHisToo) {
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "Look!", "Coin=5"});
+    AtDesk({"own", "Look!", "Coin=5"});
     Finish(support->Load());
     const int coins = Coins();
     support->ClaimGifts(true);
@@ -667,7 +667,7 @@ TEST_F(SupportTest, ALetterThatIsWrittenWhileTheServiceAnswersIsFetchedToo) {
 TEST_F(SupportTest, WhoComesWithoutANetworkHearsOfHisLettersOnceThereIsOneAndNobodyAsksInVain) {
     support->Write("My boat is gone!");
     game.Seconds(1);
-    AtDesk({"next", "Here it is!"});
+    AtDesk({"own", "Here it is!"});
     auto& line = engine::Phone::Get().reachability;
     line = 0;
     const auto answers = std::exchange(game.backend.otherwise, nullptr);
@@ -689,7 +689,7 @@ TEST_F(SupportTest, WhoComesWithoutANetworkHearsOfHisLettersOnceThereIsOneAndNob
 TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "See https://a.com", "translation=Siehe da!"});
+    AtDesk({"own", "See https://a.com", "translation=Siehe da!"});
     const OpenTalk talk = Open();
     auto& view = talk.view;
     game.Seconds(2);
@@ -712,7 +712,7 @@ TEST_F(SupportTest, APictureThatDidNotArriveComesOnceThereIsALineAgain) {
     game.Seconds(1);
     const std::string file = game.folder + "/boat.png";
     engine::Files::Write(file, engine::Texture(8, 8).EncodePng());
-    AtDesk({"next", "Look!", file});
+    AtDesk({"own", "Look!", file});
     engine::WebTrouble::Add({.kind = engine::WebTrouble::Offline, .path = "/letters/*"});
     const OpenTalk talk = Open();
     auto& view = talk.view;
@@ -732,7 +732,7 @@ TEST_F(SupportTest, WhatOnlyTheNextFairCanUseIsHisAsSoonAsThatBegins) {
     auto& fair = game.Get<merge_board::MergeBoardEvent>().fair;
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "Here!", "Coin=5", "Rose5=1"});
+    AtDesk({"own", "Here!", "Coin=5", "Rose5=1"});
     const auto claim = [&] {
         Finish(support->Load());
         support->ClaimGifts(true);
@@ -769,7 +769,7 @@ TEST_F(SupportTest, TheConsoleSaysWhyTheServiceDidNotHelp) {
 TEST_F(SupportTest, TheConsoleTellsOfUnseenLettersAndOfGiftsThatAreRefused) {
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "Here!", "Coin=5"});
+    AtDesk({"own", "Here!", "Coin=5"});
     AtDesk({"own", "For the wait", "Coin=5", "silently"});
     game.backend.answers[backend::UserSupportConversationsClaimAttachments.path] = [](const Json&) {
         return Json::Parse(R"({"returnCode": -404, "errorInfo": "gone"})");
@@ -803,7 +803,7 @@ TEST_F(SupportTest, ItsLineGrowsWithALongLetterSoThatItCanBeRead) {
 TEST_F(SupportTest, WordsAreAsLargeBesideALongAddress) {
     support->Write("Where is my boat? Hahahahahahahahahahahahahahahahaha");
     game.Seconds(1);
-    AtDesk({"next", "Look at https://rosegarden.example/questions/boats/12345 please."});
+    AtDesk({"own", "Look at https://rosegarden.example/questions/boats/12345 please."});
     const OpenTalk talk = Open();
     auto& view = talk.view;
     game.Seconds(1);
@@ -836,7 +836,7 @@ TEST_F(SupportTest, WhatComesUnseenIsNoAnswerToHisLetter) {
 TEST_F(SupportTest, ARefusalIsToldOnceHeHasClosedWhatHeLooksAt) {
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "See https://a.com"});
+    AtDesk({"own", "See https://a.com"});
     const OpenTalk talk = Open();
     auto& view = talk.view;
     game.Seconds(2);
@@ -855,7 +855,7 @@ TEST_F(SupportTest, ARefusalIsToldOnceHeHasClosedWhatHeLooksAt) {
 TEST_F(SupportTest, TheMapTellsOfALetterUntilHeHasReadIt) {
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "Hello yourself!"});
+    AtDesk({"own", "Hello yourself!"});
     Finish(support->AskForNews());
     game.ShowMap();
     game.Await<AvailableMessagesPopupView>().ViewClosed.Raise();
@@ -889,7 +889,7 @@ TEST_F(SupportTest, MayThePhoneRingIsAskedOnceHeHasWrittenWhatHeBegan) {
     support->SetUserName("Ann");
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "Hello yourself!"});
+    AtDesk({"own", "Hello yourself!"});
     Finish(support->AskForNews());
     game.ShowMap();
     game.Await<AvailableMessagesPopupView>().ConversationSelected.Raise();
@@ -904,7 +904,7 @@ TEST_F(SupportTest, MayThePhoneRingIsAskedOnceHeHasWrittenWhatHeBegan) {
 TEST_F(SupportTest, MayThePhoneRingIsAskedAfterTheGiftsAlsoOnASlowLine) {
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "For you!", "Coin=20"});
+    AtDesk({"own", "For you!", "Coin=20"});
     Finish(support->AskForNews());
     game.ShowMap();
     game.backend.secondsToAnswer = 4;
