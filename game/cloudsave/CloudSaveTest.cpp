@@ -317,6 +317,29 @@ TEST_F(CloudSaveTest, AChangeWhoseAnswerWasLostCountsOnceThoughTheNextTryIsRefus
     EXPECT_EQ(phone.Coins(), 1003);
 }
 
+// The line breaks before the answer, and the phone's library asks again by itself. Meanwhile his tablet has sent something.
+TEST_F(CloudSaveTest, AChangeThatIsSentTwiceInOneCallCountsOnce) {
+    PhoneRun phone(*service, first, "one");
+    phone.LogIn();
+    phone.Sync();
+    bool breaks = true;
+    site = engine::WebRequest::Serve(address, [&](const engine::WebQuestion& question) {
+        auto answer = service->Answer(question);
+        if (!question.path.ends_with("/patch") || !std::exchange(breaks, false)) return answer;
+        const std::string ann = service->records.Get<service::Device>("one").User;
+        auto progress = service->records.Get<service::Progress>(ann);
+        Json& coins = progress.Record.PrivateSettings["in"]["it"]["Coin"];
+        coins = coins.Int() + 7;
+        ++progress.Record.Version;
+        service->records.Save(ann, progress);
+        return service->Answer(question);
+    });
+    phone.Earn(1000);
+    phone.Sync();
+    EXPECT_FALSE(breaks);
+    EXPECT_EQ(phone.Coins(), 1007);
+}
+
 TEST_F(CloudSaveTest, WhoHasPaidKeepsItThoughTheServiceGoesBackToAnOlderCopy) {
     ExpectAllIsKept(*service, [this](PhoneRun& phone) {
         const std::string user = phone.settings.CloudCopy()->UserId;

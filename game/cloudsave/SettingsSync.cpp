@@ -273,10 +273,17 @@ Routine<bool> UserSettingsCloudSynchronizer::SendChanges() {
         }
         Log::Info(category, "Did not have most recent version of cloud settings");
         Log::Info(category, "Local data too old. Merging new data and retrying patch.");
-        const CloudUserSettings last = *settings.CloudCopy();
-        Merge(Received(*reply.result.UserSettings), &last);
+        MergeOvertaken(changes, reply.result);
     }
     co_return false;
+}
+
+// Another device was quicker. What of ours has been taken all the same is no news there: only its answer got lost.
+void UserSettingsCloudSynchronizer::MergeOvertaken(const UserSettingsPatchParameters& ours,
+                                                   const backend::UserSettingsResult& theirs) {
+    CloudUserSettings last = *settings.CloudCopy();
+    if (theirs.WasTaken) Apply(ours, last);
+    Merge(Received(*theirs.UserSettings), &last);
 }
 
 Routine<bool> UserSettingsCloudSynchronizer::Resolve() {
@@ -289,13 +296,10 @@ Routine<bool> UserSettingsCloudSynchronizer::Resolve() {
     auto reply = co_await Send(sent.Patch);
     if (unanswered.Exists()) co_return false;
     if (!reply.result.UserSettings) co_return true;  // it was refused: its changes are still ours
-    CloudUserSettings theirs = Received(*reply.result.UserSettings), base = *settings.CloudCopy();
-    if (reply.WasSuccessful()) {
-        settings.SetCloudCopy(AsKnownHere(std::move(theirs)));
-    } else {
-        if (reply.result.WasTaken) Apply(sent.Patch, base);  // it had arrived after all
-        Merge(std::move(theirs), &base);
-    }
+    if (reply.WasSuccessful())
+        settings.SetCloudCopy(AsKnownHere(Received(*reply.result.UserSettings)));
+    else
+        MergeOvertaken(sent.Patch, reply.result);
     co_return true;
 }
 

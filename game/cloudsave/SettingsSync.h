@@ -127,6 +127,7 @@ private:
     backend::UserSettingsPatchParameters Changes() const;
     bool HasChanges() const;
     void Merge(CloudUserSettings theirs, const CloudUserSettings* last);
+    void MergeOvertaken(const backend::UserSettingsPatchParameters& ours, const backend::UserSettingsResult& theirs);
     void Attach(const std::string& userId);
     std::string AccountHere() const;
 
