@@ -205,11 +205,9 @@ static bool MayDelete(const Service& service, const Asked& asked, const std::str
 }
 
 static void DeleteUser(Service& service, const std::string& id) {
-    const User user = service.records.Get<User>(id);
-    for (auto& account : user.Accounts) service.records.Delete<Account>(account);
+    for (auto& account : service.records.Get<User>(id).Accounts) service.records.Delete<Account>(account);
     service.records.Delete<Progress>(id);
-    // Where his progress was created, all of it may wait for a phone that never asks again.
-    service.file.Do("DELETE FROM told WHERE device = ? AND instr(changed, ?)", user.FirstDevice, id);
+    service.LookForCopiesOfProgress();
     Letters(service.file).Delete(id, service.Folder());
     // Also pictures of letters that are forgotten: once nobody waits, since there may be many of others.
     engine::MainThread::Post([folder = FolderOfLetters(service.Folder()), his = KeyOfPictures(service, id) + "_*"] {
@@ -236,7 +234,9 @@ void DeleteUsersAgain(Service& service) {
     std::ifstream lines(FileOfDeleted(service), std::ios::binary);
     lines.seekg(followed < length ? followed : 0);
     int64_t time = 0;
-    for (std::string id, phone; lines >> time >> id && lines.get() == ' ' && std::getline(lines, phone);) {
+    for (std::string line, id, phone; std::getline(lines, line);) {
+        std::istringstream entry(line);
+        if (!(entry >> time >> id) || entry.get() != ' ' || !std::getline(entry, phone)) continue;
         if (service.records.Find<User>(id)) DeleteUser(service, id);
         const auto guest = service.records.Find<Profile>(phone);
         if (guest && guest->FirstSeen < time && service.records.Get<Device>(phone).LatestUser.empty())
@@ -261,7 +261,8 @@ static void AddUsers(Service& service) {
         // Else the line might fit, and not the change: he would be deleted later, though he was told that it had failed.
         if (service.IsNearlyFull()) throw Refusal(ReturnCode::UnexpectedError, "The disk has no room to note this");
         const std::string file = FileOfDeleted(service);
-        engine::Files::Append(file, fmt::format("{} {} {}\n", asked.now, wanted.UserId, asked.device));
+        // The last line may have broken off with the machine's power.
+        engine::Files::Append(file, fmt::format("\n{} {} {}\n", asked.now, wanted.UserId, asked.device));
         NoteDeletions(service, engine::Files::Length(file));
         DeleteUser(service, wanted.UserId);
         DeleteProfile(service, asked.device);

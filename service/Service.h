@@ -156,6 +156,8 @@ public:
     using PathHandler = std::function<engine::WebAnswer(const engine::WebQuestion&)>;
     void OnPath(std::string path, PathHandler answer) { paths.emplace_back(std::move(path), std::move(answer)); }
 
+    void LookForCopiesOfProgress() { lookedAt = {}; }  // one with each question: he who was told them is gone
+
     std::unique_lock<FairLock> Lock() { return std::unique_lock(answering); }
 
     engine::Database file;

@@ -118,8 +118,9 @@ TEST_F(ServiceTest, WhoIsDeletedLeavesNoAnswerThatHoldsHisProgress) {
     EXPECT_TRUE(service->file.Find("SELECT 1 FROM told WHERE answer LIKE '%roses%'"));
     engine::WebLose("*/delete");
     EXPECT_EQ(phone.Call(UserDelete, {phone.user.Id}).code, ReturnCode::ClientConnectionError);
-    EXPECT_FALSE(service->file.Find("SELECT 1 FROM told WHERE answer LIKE '%roses%'"));
     EXPECT_TRUE(phone.Call(UserDelete, {phone.user.Id}).WasSuccessful()) << "he hears that it was done";
+    for (int i = 0; i < 5; ++i) phone.Call(GetProfile);
+    EXPECT_FALSE(service->file.Find("SELECT 1 FROM told WHERE answer LIKE '%roses%'"));
 }
 
 // Earlier versions have left them, each with a whole progress.
@@ -961,12 +962,19 @@ TEST_F(ServiceTest, WhoIsDeletedStaysSoThoughTheWorldGoesBackToACopy) {
     openCopy();
     EXPECT_TRUE(service->records.Find<Profile>("one")) << "though a clock was wrong";
     // Nor does anybody delete another one by a phone that is nearly called so.
-    Files::Append(folder + "/deleted-users", "2000000000 eve  bob\n");
+    Files::Append(folder + "/deleted-users", "2000000000 eve  bob\n17");  // and then the power went
     service->records.Save("bob", Profile{.FirstSeen = 1});
     service->records.Save("one", Device());  // he had no account yet on the copy's day
     openCopy();
     EXPECT_TRUE(service->records.Find<Profile>("bob"));
     EXPECT_FALSE(service->records.Find<Profile>("one"));
+    TestPhone next(*service, "next");
+    next.LogIn("dan");
+    const auto dan = service->records.Get<User>(next.user.Id);
+    EXPECT_TRUE(next.Call(UserDelete, {next.user.Id}).WasSuccessful());
+    service->records.Save(next.user.Id, dan);
+    openCopy();
+    EXPECT_FALSE(service->records.Find<User>(next.user.Id));
 }
 
 // Else whoever does so all day makes each start take longer.
@@ -979,7 +987,7 @@ TEST_F(ServiceTest, WhoIsGoneIsNotDeletedAgain) {
         EXPECT_TRUE(phone.Call(UserDelete, {id}).WasSuccessful());
         service->Travel(60);
     }
-    EXPECT_EQ(std::ranges::count(*Files::Read(list), '\n'), 1) << *Files::Read(list);
+    EXPECT_EQ(std::ranges::count(*Files::Read(list), ' '), 2) << *Files::Read(list);
 
     service->records.Save(id, user);
     Open();

@@ -140,7 +140,7 @@ public:
             return waiting.front().Player;
         }
         std::set<std::string> found = WithId(word), named;
-        if (found.empty() || !IsWholeId(word))
+        if (!IsWholeId(word))
             named = Players(
                 "SELECT DISTINCT player FROM supportLetter WHERE sender = 'user' AND "
                 "json_extract(text, '$.message.senderName') = ?",
