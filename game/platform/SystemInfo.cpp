@@ -13,18 +13,11 @@ engine::Plugin& Info() {
 }
 std::string Text(const char* method) { return Info().Call<std::string>(method); }
 
-std::string Kept(const char* method) {
-    static std::map<std::string_view, std::string> known;
-    std::string& text = known[method];
-    if (text.empty()) text = Text(method);
-    return text;
-}
-
 }  // namespace
 
 std::string SystemInfo::GetDevice() { return Text("getDevice"); }
 std::string SystemInfo::GetModel() { return Text("getModel"); }
-std::string SystemInfo::GetManufacturer() { return Kept("getManufacturer"); }
+std::string SystemInfo::GetManufacturer() { return Text("getManufacturer"); }
 std::string SystemInfo::GetDeviceId() { return Text("uniqueGlobalDeviceIdentifier"); }
 std::string SystemInfo::GetAndroidId() { return Text("getAndroidId"); }
 std::string SystemInfo::GetAppSetId() { return Text("getAppSetId"); }
@@ -38,8 +31,8 @@ std::string SystemInfo::GetSystemLanguage() {
     return std::string(engine::TypeOf<engine::SystemLanguage>.NameOf(language));
 }
 std::string SystemInfo::GetAdvertisingIdType() { return Text("getAdvertisingIdType"); }
-std::string SystemInfo::GetPackageName() { return Kept("getPackageName"); }
-std::string SystemInfo::GetVersionName() { return Kept("getPackageVersionName"); }
+std::string SystemInfo::GetPackageName() { return Text("getPackageName"); }
+std::string SystemInfo::GetVersionName() { return Text("getPackageVersionName"); }
 int SystemInfo::GetVersionCode() {
     static const int code = Info().Call<int>("getPackageVersionCode");
     return code;
