@@ -7,6 +7,7 @@
 #include "engine/scene/Application.h"
 #include "game/accounts/AppleAccount.h"
 #include "game/accounts/GoogleAccount.h"
+#include "game/accounts/Inbox.h"
 #include "game/accounts/Portraits.h"
 #include "game/accounts/Profile.h"
 #include "game/accounts/Users.h"
@@ -172,6 +173,30 @@ TEST(AccountTest, AppleIsOfferedOnItsOwnPhonesOnly) {
         EXPECT_EQ(apple.IsAccountSupportedOnPlatform(), isOffered) << system;
     }
     phone.operatingSystem = before;
+}
+
+TEST(InboxTest, NobodySeesItEmptyWhileItIsFilledAnew) {
+    struct Life : IInboxItem {
+        std::string ItemType() const override { return "life"; }
+        const InboxItemSender& Sender() const override { return sender; }
+        std::string Id() const override { return "1"; }
+        void Consume() override {}
+        InboxItemSender sender;
+    };
+    Inbox inbox;
+    int lives = 1;
+    inbox.Register([&lives] {
+        Inbox::Items items;
+        for (int i = 0; i < lives; ++i) items.push_back(std::make_shared<Life>());
+        return items;
+    });
+    std::vector<size_t> seen;
+    On updated{inbox.InboxUpdated, [&] { seen.push_back(inbox.GetAll().size()); }};
+    for (const int now : {1, 2, 0, 0}) {
+        lives = now;
+        inbox.Synchronize();
+    }
+    EXPECT_EQ(seen, (std::vector<size_t>{1, 2, 2, 0}));
 }
 
 TEST(AccountTest, APictureStandsInTheToken) {

@@ -4,11 +4,13 @@
 
 namespace accounts {
 
+// Once for what goes and once for what comes; whoever listens sees all there is now both times, and never an empty inbox.
 void Inbox::Synchronize() {
-    if (!std::exchange(items, {}).empty()) InboxUpdated.Raise();
+    Items now;
     for (auto& provider : std::vector(providers))
         for (auto& item : provider())
-            if (!Contains(items, item)) items.push_back(item);
+            if (!Contains(now, item)) now.push_back(item);
+    if (!std::exchange(items, std::move(now)).empty()) InboxUpdated.Raise();
     if (!items.empty()) InboxUpdated.Raise();
 }
 

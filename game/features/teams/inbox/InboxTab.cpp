@@ -56,7 +56,9 @@ InboxTab::InboxTab(TeamWindow& window, Mail& mail, economy::VisualInventory& sho
 
 void InboxTab::Shown() {
     mail.BeginReading();
+    order.clear();
     fetching.Start(Fetch());
+    if (!order.empty()) content.list->JumpTo(order.front());
 }
 
 Routine<> InboxTab::Fetch() {
@@ -80,10 +82,17 @@ static std::string InfoFor(const MyTeam& mine) {
         accounts::NameToShow(mine.Get().Name));
 }
 
+// His finger may be on its way to one of them: each keeps its place, and what is new comes below.
+std::vector<Letter> InboxTab::InOrder(std::vector<Letter> letters) const {
+    std::ranges::stable_sort(letters, {},
+                             [this](auto& letter) { return std::ranges::find(order, letter.Id) - order.begin(); });
+    return letters;
+}
+
 void InboxTab::Refresh() {
     if (isTaking) return;
     std::vector<views::ListRow> rows;
-    for (auto& letter : mail.Letters()) {
+    for (auto& letter : InOrder(mail.Letters())) {
         const char* look = letter.Kind == LetterKind::Lives        ? "TeamInboxAssets/LivesInboxEntry"
                            : letter.Kind == LetterKind::Invitation ? "TeamInboxAssets/InviteInboxEntry"
                                                                    : "TeamInboxAssets/JoinRequestInboxEntry";
@@ -143,7 +152,7 @@ void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> ent
         if (accepts && taking.IsTerminated() && mail.RoomForLives() > 0) taking.Start(TakeLives(entry));
         return;
     }
-    constexpr double untilSeen = 0.4;
+    constexpr double untilSeen = 0.8;
     if (engine::Clock::Time() - movedAt < untilSeen) return;  // he has aimed at the one that was there before
     window.Do([](this auto, Mail& mail, Letter letter, bool accepts) -> Routine<> {
         co_await mail.Answer(std::move(letter), accepts);

@@ -48,6 +48,7 @@ public:
 private:
     Routine<> Fetch();
     void Refresh();
+    std::vector<Letter> InOrder(std::vector<Letter> letters) const;
     void NoteOrder(const std::vector<views::ListRow>& rows);
     void Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry);
     Routine<> TakeLives(Handle<LetterEntry> entry);
@@ -56,7 +57,7 @@ private:
     Mail& mail;
     economy::VisualInventory& shown;
     InboxTabContent& content;
-    std::vector<std::string> order;           // of the rows
+    std::vector<std::string> order;           // of the rows, since he looks
     double movedAt = -1;                      // when another one came to lie where one had been
     bool isAsking = false;                    // he has opened it, and there is no answer yet
     bool isTaking = false;                    // the entry with the lives goes just now

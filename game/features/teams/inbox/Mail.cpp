@@ -84,13 +84,9 @@ void Mail::Take(std::vector<Letter> fetched) {
     for (auto& letter : fetched)  // he may have answered since the service was asked
         if (const auto known = std::ranges::find(letters, letter.Id, &Letter::Id); known != letters.end())
             letter.WasAccepted = known->WasAccepted;
-    if (isRead) {  // his finger may be on its way to one of them
-        for (auto& letter : letters)
-            if (answered.contains(letter.Id) && !Contains(fetched, letter.Id, &Letter::Id)) fetched.push_back(letter);
-        std::ranges::stable_sort(fetched, {}, [this](auto& letter) {
-            return std::ranges::find(letters, letter.Id, &Letter::Id) - letters.begin();
-        });
-    }
+    for (auto& letter : letters)
+        if (isRead && answered.contains(letter.Id) && !Contains(fetched, letter.Id, &Letter::Id))
+            fetched.push_back(letter);
     letters = std::move(fetched);
 }
 

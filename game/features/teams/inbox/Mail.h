@@ -64,7 +64,7 @@ struct Mail : composition::SystemComposer {
     };
     const persistence::PlayersRecord<Latest> latest{needs.settings, needs.storage, "Team",
                                                     "LastReceivedInboxItemTimestamp"};
-    // He has it on screen: from now on a row stays where it is once he has answered, and what is new comes below.
+    // He has it on screen: from now on what he answers stays.
     void BeginReading();
     bool isRead = false;
     std::set<std::string> answered;  // since then

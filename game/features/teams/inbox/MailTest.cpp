@@ -49,6 +49,22 @@ protected:
         bob.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
     }
     int Lives() { return game.Get<economy::InventoryService>().Lives(); }
+    // He leads a team, and so many would like to join it.
+    void Lead(int others) {
+        MyTeam& mine = game.Get<MyTeam>();
+        game.own.Ask(backend::LeaveTeam);
+        game.own.Ask(backend::CreateTeam, {{.Name = "Early Birds", .Type = "closed", .Banner = "Bee"}});
+        Finish(mine.Synchronize());
+        for (int i = 0; i < others; ++i) {
+            WorldGame::Phone other(game, fmt::format("other {}", i));
+            other.Ask(backend::CreateProfile, {.UserName = "Bob"});
+            other.Ask(backend::AskToJoinTeam, {mine.Get().Id});
+        }
+    }
+    std::vector<LetterEntry*> Rows() {
+        const auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
+        return list.GetObject().FindAllBelow<LetterEntry>(engine::Inactive::Include);
+    }
 
     WorldGame game;
     WorldGame::Phone ann{game, "ann"};
@@ -403,14 +419,14 @@ TEST_F(MailTest, WhomHeHasAnsweredKeepsHisPlaceUntilHeLooksAnew) {
     knock(cleo, "Cleo");
     game.ShowMap();
     game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nuntil JoinRequestInboxEntry\nwait 1");
+    const auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
     const auto names = [&] {  // of the first: more come by and by
         std::string all;
-        for (auto& letter : mail->Letters() | std::views::take(3)) all += letter.From.Name + " ";
+        for (auto* row : Rows() | std::views::take(3)) all += row->nameLabel->text + " ";
         return all;
     };
     ASSERT_EQ(names(), "Bob Cleo ");
-    const auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
-    const auto first = [&] { return list.Find(mail->Letters().at(0).Id)->Get<LetterEntry>(); };
+    const auto first = [&] { return Rows().at(0); };
     const float height = first()->GetTransform().Position().y;
     first()->AcceptPressed.Raise();
     game.Seconds(2);
@@ -418,10 +434,48 @@ TEST_F(MailTest, WhomHeHasAnsweredKeepsHisPlaceUntilHeLooksAnew) {
     EXPECT_FALSE(first()->answers->IsActive());
     ann.Ask(backend::CreateInviteToTeam, {mine.ProfileId()});  // the service tells invitations first
     game.Seconds(62);
-    EXPECT_EQ(names(), "Bob Cleo Ann ");
+    EXPECT_EQ(names(), "Bob Cleo Night Owls ");
     EXPECT_EQ(first()->GetTransform().Position().y, height);
     game.Play("tap InboxTabButton(Clone)\nwait 1");
-    EXPECT_TRUE(names().starts_with("Cleo Ann ")) << names();
+    EXPECT_FALSE(names().contains("Bob")) << names();
+}
+
+TEST_F(MailTest, NothingMovesWhileHeReadsThoughAllIsFetchedAnew) {
+    GetLife();
+    Lead(8);  // more than fit on the screen
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nuntil JoinRequestInboxEntry\nwait 1");
+    const auto heights = [&] {
+        std::vector<float> all;
+        for (auto* row : Rows()) all.push_back(row->GetTransform().Position().y);
+        return all;
+    };
+    const auto before = heights();
+    ASSERT_GE(before.size(), 9u);
+    mail->Refresh();
+    game.Seconds(2);
+    EXPECT_EQ(heights(), before);
+}
+
+// They are the first that he sees when he looks anew.
+TEST_F(MailTest, LivesThatComeWhileHeReadsLieBelow) {
+    GetLife();
+    Lead(8);
+    auto& inbox = game.backend.answers[backend::GetProfileInbox.path];
+    inbox = [](const Json&) { return Json(Json::Object{{"returnCode", 0}, {"profileInbox", Json::Array{}}}); };
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nuntil JoinRequestInboxEntry\nwait 1");
+    const auto* first = Rows().at(0);
+    const float height = first->GetTransform().Position().y;
+    game.backend.answers.erase(backend::GetProfileInbox.path);
+    mail->Refresh();
+    game.Seconds(2);
+    ASSERT_EQ(mail->CountLives(), 1);
+    EXPECT_TRUE(Rows().back()->claim);
+    EXPECT_EQ(first->GetTransform().Position().y, height);
+    game.Play("tap InboxTabButton(Clone)\nwait 1");
+    EXPECT_TRUE(Rows().front()->claim);
+    EXPECT_EQ(Rows().front()->GetTransform().Position().y, height);
 }
 
 TEST_F(MailTest, WhoeverAnswersWhatIsNoLongerThereIsToldSo) {
