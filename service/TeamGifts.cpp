@@ -21,14 +21,17 @@ std::string Teams::GiveToAll(const std::string& team, const std::string& sender,
     return id;
 }
 
+bool Teams::HasTaken(const std::string& gift, const std::string& profile) const {
+    return file.Find("SELECT gift FROM taken WHERE gift = ? AND profile = ?", gift, profile).has_value();
+}
+
 // Nobody changes teams for the sake of gifts.
 std::optional<std::string> Teams::TakeGift(const std::string& gift, const std::string& profile, int64_t now) {
     const auto source = file.Find(
         "SELECT source FROM gift JOIN member ON member.team = gift.team WHERE gift.id = ? AND member.profile = ? AND "
         "gift.profile != member.profile AND gift.time > member.since AND gift.time >= ?",
         gift, profile, now - GiftsLast());
-    if (!source || file.Find("SELECT gift FROM taken WHERE gift = ? AND profile = ?", gift, profile))
-        return std::nullopt;
+    if (!source || HasTaken(gift, profile)) return std::nullopt;
     if (file.Find("SELECT id FROM gift WHERE id = ? AND " + IsNew("gift.profile", "gift.team", "gift.time"), gift) &&
         std::stoi(*file.Find("SELECT count(*) FROM taken JOIN gift ON gift.id = taken.gift WHERE taken.profile = ? AND "
                              "gift.time > ? AND " +
@@ -81,7 +84,9 @@ void Teams::AddGifts() {
     });
     // What it brings is known to the game, which asks until it has heard the answer.
     service.On(GiftClaimRequest, IfLost::UntilHeard, [this](Asked& asked, const ClaimGiftRequestParameters& wanted) {
-        const auto source = TakeGift(wanted.GiftId, OwnProfile(service, asked).Id, asked.now);
+        const std::string me = OwnProfile(service, asked).Id;
+        if (HasTaken(wanted.GiftId, me)) throw Refusal(ReturnCode::NotAllowedOperation, team_refusals::giftTakenBefore);
+        const auto source = TakeGift(wanted.GiftId, me, asked.now);
         if (!source) throw Refusal(ReturnCode::NotAllowedOperation, team_refusals::noGift);
         return ClaimGiftRequestResult{TeamGiftDTO{.Id = wanted.GiftId, .TriggerEventId = *source}};
     });

@@ -94,6 +94,7 @@ public:
     std::string GiveToAll(const std::string& team, const std::string& sender, const std::string& source, int64_t now);
     // What it was for; none for who has had it, who gave it, and who came later.
     std::optional<std::string> TakeGift(const std::string& gift, const std::string& profile, int64_t now);
+    bool HasTaken(const std::string& gift, const std::string& profile) const;
 
     engine::Database& file;
     Service& service;

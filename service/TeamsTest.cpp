@@ -777,7 +777,7 @@ TEST_F(TeamsTest, AGiftIsForAllWhoWereThereAndOnceForEach) {
     EXPECT_TRUE(ben->Call(GiftClaimRequest, {id}).WasSuccessful()) << "the answer that got lost";
     ben->Call(SendTeamChatMessage, {"Thank you!"});
     service->Travel(700);
-    EXPECT_EQ(ben->Call(GiftClaimRequest, {id}).errorInfo, refusals::noGift);
+    EXPECT_EQ(ben->Call(GiftClaimRequest, {id}).errorInfo, refusals::giftTakenBefore);
     const auto gifts = ann->Call(GetTeamChat).result.ClaimableGifts;
     ASSERT_EQ(gifts.size(), 1u);
     EXPECT_EQ(std::ranges::count(gifts[0].AlreadyClaimedIds, ids["Ben"]), 1);

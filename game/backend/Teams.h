@@ -372,6 +372,7 @@ inline constexpr const char* noBoosterRequest = "Invalid inventoryItemRequestId"
 inline constexpr const char* boosterSentBefore = "Item already send to this request";
 inline constexpr const char* claimedBefore = "Inventory item request already claimed";
 inline constexpr const char* noGift = "This gift is not there for him";
+inline constexpr const char* giftTakenBefore = "Gift already claimed";
 }  // namespace team_refusals
 
 }  // namespace backend

@@ -129,7 +129,8 @@ Routine<> TeamGifts::Share(std::string source) {
 
 Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
     if (!taking.Keep({gift})) co_return;
-    const Failure failure{entry ? "This gift can't be taken right now." : nullptr};  // not since the last run
+    const Failure failure{entry ? "This gift can't be taken right now." : nullptr,  // not since the last run
+                          {{backend::team_refusals::giftTakenBefore, "You already claimed these items."}}};
     const auto reply = co_await needs.calls.Ask(backend::GiftClaimRequest, {gift}, failure);
     if (!reply.WasAnswered()) co_return;
     taking.Delete();

@@ -8,6 +8,7 @@
 #include "game/foundation/LogTestTypes.h"
 #include "game/rewards/RewardView.h"
 #include "game/ui/Label.h"
+#include "game/views/SharedViews.h"
 #include "service/Players.h"
 
 namespace features::teams {
@@ -73,6 +74,16 @@ TEST_F(TeamGiftsTest, AGiftIsHisOnceThoughTheServiceGoesBackToAnOlderCopy) {
     ClaimTeamGift(*gifts, id);
     game.Seconds(2);
     EXPECT_EQ(Coins(), won);
+}
+
+TEST_F(TeamGiftsTest, WhoTakesAGiftOnHisOtherPhoneTooIsToldThatHeHasIt) {
+    const std::string id = ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"}).Gift->Id;
+    Open();
+    game.own.Ask(backend::GiftClaimRequest, {id});
+    game.own.Ask(backend::SendTeamChatMessage, {"Thank you!"});  // so he has heard the answer
+    game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nuntil BasicDialogView");
+    EXPECT_EQ(game.View<views::BasicDialogView>()->description->text, "You already claimed these items.");
+    EXPECT_EQ(Coins(), 0);
 }
 
 TEST_F(TeamGiftsTest, AGiftStaysUntilItHasBeenSeenToCome) {
