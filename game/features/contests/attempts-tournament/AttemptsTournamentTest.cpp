@@ -286,6 +286,19 @@ TEST_F(GardenShowTest, WhatTheLastLevelOnTheWayBringsIsSeen) {
     game.Play("until AttemptsTournamentTokens");
 }
 
+TEST_F(GardenShowTest, AListOffersALevelOnlyWhileThatWouldCountThere) {
+    League& league = game.Get<AttemptsTournamentMP>().show.league;
+    TakePart(league);
+    game.Get<Placements>().only = "none";
+    for (const bool isLevelLeft : {true, false}) {
+        if (!isLevelLeft) Levels().SetCurrentLevel(Levels().NumberOfAvailableLevels());
+        game.ShowMap();
+        game.Play("wait 1\ntap AttemptsTournamentMPMapButton\nuntil Contestant\nwait 4");
+        EXPECT_EQ(game.View<LeagueMapView>()->play->IsActive(), isLevelLeft);
+        game.Play("tap safe/close\ngone LeagueMapView");
+    }
+}
+
 // No level is left that would count for it.
 TEST_F(GardenShowTest, WhoHasWonAllLevelsIsNotAskedToJoinTheShowOnTheWay) {
     League& league = game.Get<AttemptsTournamentMP>().show.league;

@@ -263,7 +263,7 @@ Routine<> LeagueScreens::ShowBoard(views::IViewPresentation& views, bool& hasBeg
     On goals{view.groupGoals->RewardsShown, [&](int goal) {
                  TellOfRewards(league.event.Id(), "GroupGoals", goal, static_cast<int>(league.GroupGoals().size()));
              }};
-    view.play->SetActive(!needs.levelFlows.IsPlaying());
+    view.play->SetActive(!needs.levelFlows.IsPlaying() && looks.isForNextLevel());
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
     view.ShowTier(league.Tier(), league.HighestTier(), looks.name);
     if (!league.HasTiers()) looks.objective(league.event.Meta()->ObjectiveType).ShowOn(*view.badge);

@@ -46,7 +46,7 @@ public:
         std::string qualificationInfo = "Contests/LeagueQualificationInfoView";
         std::string end = "Contests/LeagueEndView";
         std::function<ObjectiveLook(const std::string& type)> objective;  // what it asks for
-        std::function<bool()> isForNextLevel = [] { return true; };       // else that one's start has no badge
+        std::function<bool()> isForNextLevel = [] { return true; };       // else that one brings nothing there
         std::function<int()> pending;                                 // points that don't count yet, if there are such
         std::function<void(Object& board)> listed;                    // what the board has besides its list
         std::function<Routine<>(views::IViewPresentation&)> explain;  // none: how it goes, and later its tiers
