@@ -7,6 +7,7 @@
 #include "game/levelplay/EndOfContent.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/Levels.h"
+#include "game/levelplay/StartView.h"
 #include "game/match3/Level.h"
 #include "game/ui/Label.h"
 #include "game/views/ContentAreas.h"
@@ -341,6 +342,17 @@ TEST_F(GardenShowTest, AtALevelsStartHeSeesWhatHeHas) {
     const auto* badge = engine::Scene::Find("AttemptsTournamentLevelStartBadge(Clone)");
     EXPECT_EQ(badge->FindBelow<LeagueMapButton>()->points->text, "34");
     game.Play("tap AttemptsTournamentPointsIndicator(Clone)/info\nuntil AttemptsTournamentInfoView");  // and can ask
+}
+
+TEST_F(GardenShowTest, WhatALevelBringsStandsBesideItsTitle) {
+    Enter(game.Get<AttemptsTournamentMP>().show.league);
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("until AttemptsTournamentPrize\nwait 1");
+    const auto edge = [](const ui::UILabel& label, float side) {
+        return label.GetTransform().PointToWorld({side * ui::GetElementSize(label.GetObject()).x / 2, 0, 0}).x;
+    };
+    const auto& points = *engine::Scene::Find("AttemptsTournamentPrize(Clone)")->FindBelow<ui::UILabel>();
+    EXPECT_LT(edge(points, 1), edge(*game.View<levelplay::LevelStartView>()->levelName, -1));
 }
 
 TEST_F(GardenShowTest, AScheduleWithoutAVersionCanBeRead) {
