@@ -68,19 +68,29 @@ Routine<> LeagueScreens::TellOfEnd(PlacementViewMediator& views) {
     outcome = outcome->ForLater();  // the counters don't wait so long
 }
 
+// It begins as he hears of it: nobody wins or loses in what he doesn't know.
+bool LeagueScreens::Begin() {
+    if (!league.event.missing().empty()) return false;  // it is none that waits for its turn
+    const int windows = WantsToExplain() ? 2 : 1;
+    return needs.placements.HasRoomFor(windows) && league.event.Begin();
+}
+
+bool LeagueScreens::WantsToExplain() const {
+    return league.event.Always().TimesSeenInfoView < league.Config().TimesToShowInfoView;
+}
+
 Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel) {
     if (!league.Config().FeatureEnabled && league.event.SecondsLeft() > 0) league.event.End();
     co_await TellOfEnd(views);
     if (outcome) co_return;  // there is no room for it yet
-    if (!league.event.Data() && !league.event.Begin()) co_return;
+    if (!league.event.Data() && !Begin()) co_return;
     co_await AwaitList();
     if (!league.event.IsOn() || (!league.HasQualified() && !looks.isForNextLevel())) co_return;
     auto& data = *league.event.Data();
     auto& always = league.event.Always();
     const bool mayEnter = league.HasQualified() && !data.HasClaimedQualifyingReward;
     const bool isNew = !mayEnter || league.QualifyingGoal() < 1;  // to him: he has not collected anything for it
-    const bool explains =
-        isNew && !data.InfoViewShown && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
+    const bool explains = isNew && !data.InfoViewShown && WantsToExplain();
     const bool hasFirstPoints = data.LastShownQualificationProgress == 0 && data.QualifyingGoalProgress > 0;
     const bool hasNews = league.HasNews();
     if (data.InfoViewShown && !mayEnter && !hasFirstPoints && !showsListSoon && !hasNews)

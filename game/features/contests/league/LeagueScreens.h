@@ -61,6 +61,8 @@ public:
 private:
     Routine<> TellOfEnd(PlacementViewMediator& views);
     Routine<> AtMap(PlacementViewMediator& views, bool& hasBegunLevel);
+    bool Begin();
+    bool WantsToExplain() const;
     Routine<> OpenByButton();
     Routine<bool> AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel);
     Routine<> GiveOnceFull(Handle<LeagueQualificationView> view, Routine<> filling, std::function<bool()> isCovered);

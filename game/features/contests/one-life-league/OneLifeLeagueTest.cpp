@@ -389,6 +389,33 @@ TEST_F(OneLifeLeagueTest, WhoClosesTheGameAtTheQuestionIsAskedOnTheMapOrAsHeGoes
     }
 }
 
+// The fair's end has taken the place of its introduction.
+TEST_F(OneLifeLeagueTest, ItBeginsOnlyWhenThereIsRoomToTellOfIt) {
+    game.Configure(R"({"Placements": {"MapIdle": {"ViewLimit": 2,
+        "Unskippable": [{"ID": "First", "Enabled": true}, {"ID": "OneLifeLeaguePopups", "Enabled": true}]}}})");
+    Mine().league.event.End();
+    game.AwayInWorld(28 * oneDay);  // the next one
+    Mine();
+    game.FollowSchedule();
+    auto& placements = game.Get<Placements>();
+    bool isFirst = true;
+    liveops::NoBreakPopUp other{placements, "First", Turn::End,
+                                [&isFirst](this auto, PlacementViewMediator& views) -> Routine<> {
+                                    if (std::exchange(isFirst, false)) views.IncrementViewShownCount();
+                                    co_return;
+                                }};
+    Fiber visit;
+    for (const bool begins : {false, true}) {
+        placements.PlayerHasPlayed();
+        visit.Start([](this auto, Placements& placements) -> Routine<> {
+            co_await placements.Run(liveops::PlacementIdentifier::MapIdle);
+        }(placements));
+        game.Seconds(1);
+        EXPECT_EQ(Mine().league.event.IsOn(), begins);
+        EXPECT_EQ(bool(game.View<LeagueQualificationInfoView>()), begins);
+    }
+}
+
 TEST_F(OneLifeLeagueTest, WhoHearsOnlyAtTheNextStartThatHeIsInIsAskedAfterThat) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 40);
     game.Frames(1);
