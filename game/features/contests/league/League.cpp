@@ -24,9 +24,10 @@ void LeagueInstanceCustomData::MergeFromOther(const LeagueInstanceCustomData& ne
     const bool areNew = last && std::min(RunsEnded, newest.RunsEnded) > last->RunsEnded;
     const int wonSince = areNew ? PendingLeagueProgress + newest.PendingLeagueProgress : 0;
     persistence::AddUp(*this, newest, last, &Data::QualifyingGoalProgress, &Data::Score, &Data::LevelProgress,
-                       &Data::PendingLeagueProgress, &Data::RunsEnded, &Data::LevelsPlayedSinceScoreEvent,
-                       &Data::PointsTooLate);
+                       &Data::PendingLeagueProgress, &Data::RiskedProgress, &Data::RunsEnded,
+                       &Data::LevelsPlayedSinceScoreEvent, &Data::PointsTooLate);
     PendingLeagueProgress = std::max(PendingLeagueProgress, wonSince);
+    RiskedProgress = std::min(RiskedProgress, PendingLeagueProgress);  // he may have chosen on both
     if (last) {
         QualificationPaidTwice |=
             !last->HasClaimedQualifyingReward && HasClaimedQualifyingReward && newest.HasClaimedQualifyingReward;

@@ -102,6 +102,7 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     KEY("l") int LevelProgress = 0;            // levels won since he was let in
     KEY("tb") int TriesBefore = 0;             // that the next level had taken when it began
     KEY("plp") int PendingLeagueProgress = 0;  // the run that is not saved yet
+    KEY("rp") int RiskedProgress = 0;          // so much of it he has chosen to climb on with
     KEY("re") int RunsEnded = 0;               // saved or lost
     KEY("lpsse") int LevelsPlayedSinceScoreEvent = 0;
     KEY("bp") int BestProgress = 0;    // of those that count the best run in place of that
@@ -121,7 +122,7 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     int WholeScore() const { return Score + BestProgress; }
     void EndRun() {
         ++RunsEnded;
-        PendingLeagueProgress = LevelsPlayedSinceScoreEvent = LastShownPendingPlace = 0;
+        PendingLeagueProgress = RiskedProgress = LevelsPlayedSinceScoreEvent = LastShownPendingPlace = 0;
     }
     void MergeFromOther(const LeagueInstanceCustomData& newest, const LeagueInstanceCustomData* last);
 };

@@ -54,6 +54,12 @@ void OneLifeLeague::Commit() {
     league.Send();
 }
 
+void OneLifeLeague::ClimbOn() {
+    if (!league.event.IsOn()) return;
+    league.event.Data()->RiskedProgress = league.event.Data()->PendingLeagueProgress;
+    league.event.Save();
+}
+
 // ---- Before a level ----
 
 // Also what his other phone has saved.
@@ -131,14 +137,16 @@ Routine<> OneLifeLeague::Choose() {
     On saved{view.CommitClicked, [&saves] { saves = true; }};  // also with a second finger
     co_await views::Ask<bool>(needs.views, view, views::Closes::NextFrame,
                               {{view.CommitClicked, true}, {view.ContinueClicked, true}});
-    if (!saves) co_return;
+    if (!saves) co_return ClimbOn();
     if (league.event.IsOn()) co_return Commit();
     co_await views::Tell(needs.views, L::Get("It's over!"), L::Get("These points came too late."));
 }
 
 Routine<> OneLifeLeague::ChooseAtStart() {
-    if (!hasJustCome || !league.event.IsOn() || league.event.Data()->PendingLeagueProgress <= BestSaved()) co_return;
-    if (!league.event.Data()->HasClaimedQualifyingReward) co_return;  // he hears first that he is in, and then is asked
+    if (!hasJustCome || !league.event.IsOn()) co_return;
+    const auto& data = *league.event.Data();
+    if (data.PendingLeagueProgress <= std::max(BestSaved(), data.RiskedProgress)) co_return;
+    if (!data.HasClaimedQualifyingReward) co_return;  // he hears first that he is in, and then is asked
     hasJustCome = false;
     mayChoose = true;
     co_await Choose();

@@ -139,8 +139,9 @@ struct OneLifeLeague : composition::SystemComposer {
     On accepted{league.PointsAccepted, [this](int) { screens.showsListSoon = true; }};  // he sees what they are worth
 
     Routine<> Choose();
-    Routine<> ChooseAtStart();  // if he has something to save
+    Routine<> ChooseAtStart();  // if he has something to save, and has not chosen
     void Commit();              // what he has climbed counts from now on
+    void ClimbOn();             // he doesn't want that yet
 
     std::string latestSession;     // of a level, for statistics
     bool mayChoose = false;        // he has just won, and not chosen yet

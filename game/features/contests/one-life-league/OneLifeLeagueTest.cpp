@@ -389,6 +389,34 @@ TEST_F(OneLifeLeagueTest, WhoClosesTheGameAtTheQuestionIsAskedOnTheMapOrAsHeGoes
     }
 }
 
+TEST_F(OneLifeLeagueTest, WhoClimbsOnIsNotAskedAgainBeforeHisNextWin) {
+    Enter(40);
+    const auto before = Data();
+    {
+        const Fiber choosing(Mine().Choose());
+        game.Await<LeagueClimbView>().ContinueClicked.Raise();
+        game.Seconds(1);
+    }
+    const auto isAsked = [&] {
+        game.Kill();
+        Mine();
+        game.FollowSchedule();
+        game.Get<Placements>().only = "OneLifeLeagueChoice";
+        game.ReachLevel("039");  // without a lesson
+        game.ShowMap();
+        game.Seconds(2);
+        return bool(game.View<LeagueClimbView>());
+    };
+    EXPECT_FALSE(isAsked());
+    Data().MergeFromOther(before, &before);
+    Mine().league.event.Save();
+    game.Frames(1);
+    EXPECT_FALSE(isAsked()) << "though his other phone has not heard of it";
+    Decide(levelplay::LevelEndState::Completed, 5);
+    game.Frames(1);
+    EXPECT_TRUE(isAsked());
+}
+
 // The fair's end has taken the place of its introduction.
 TEST_F(OneLifeLeagueTest, ItBeginsOnlyWhenThereIsRoomToTellOfIt) {
     game.Configure(R"({"Placements": {"MapIdle": {"ViewLimit": 2,
