@@ -193,8 +193,7 @@ private:
         const Records records(file);
         std::string known, recent;
         for (auto& player : players)
-            (HadPlayedForADay(records, {.device = player, .user = player}, now) ? known : recent) +=
-                "\n    " + IdOf(player);
+            (HadPlayedForADay(records, player, now) ? known : recent) += "\n    " + IdOf(player);
         return known + recent;
     }
 
@@ -230,9 +229,11 @@ private:
                                        message.IsFromSupport() ? "the team" : "the player" + name,
                                        letter.IsAutomatic ? ", by itself" : "", Indented(message.Body));
         if (!message.Context.empty()) text += Indented("written at: " + PlainLine(message.Context)) + "\n";
+        constexpr int mostOfFact = 2000;  // characters
         for (const char* fact : {"Version", "DeviceModel", "DeviceLanguage", "customData"})
-            if (letter.Meta.Has(fact))
-                text += Indented(fmt::format("{}: {}", fact, PlainLine(letter.Meta[fact].Text()))) + "\n";
+            if (const std::string& told = letter.Meta[fact].Text(); !told.empty())
+                text +=
+                    Indented(fmt::format("{}: {}", fact, PlainLine(engine::FirstCharacters(told, mostOfFact)))) + "\n";
         const auto claimed = Records(file).Get<ClaimedGifts>(message.Id).Names;
         for (auto& gift : message.Attachments)
             text += fmt::format("    {} x{}{}\n", gift.Name, gift.Amount,
