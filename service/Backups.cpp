@@ -116,7 +116,7 @@ std::vector<std::pair<std::string, std::string>> Backups::AtLevel(int level) con
         "day = (SELECT max(day) FROM backup WHERE player = one.player) ORDER BY day DESC, player",
         [&](const engine::Row& row) {
             const std::string player = row.Text(0);
-            const bool isOld = HadPlayedForADay(records, {.device = player, .user = player}, row.Int(2));
+            const bool isOld = HadPlayedForADay(records, player, row.Int(2));
             (isOld ? found : recent).emplace_back(player, row.Text(1));
         },
         level);

@@ -35,8 +35,12 @@ Beginning BeginningOf(const Records& records, const Asked& asked) {
     return {user.FirstDevice.empty() ? player : user.FirstDevice, user.FirstSeen};
 }
 
-bool HadPlayedForADay(const Records& records, const Asked& player, int64_t time) {
-    return BeginningOf(records, player).time + engine::oneDay <= time;
+int64_t PlaysSince(const Records& records, const std::string& owner) {
+    const auto profile = records.Find<Profile>(owner);
+    return profile ? profile->FirstSeen : std::numeric_limits<int64_t>::max();
+}
+bool HadPlayedForADay(const Records& records, const std::string& owner, int64_t time) {
+    return PlaysSince(records, owner) <= time - engine::oneDay;
 }
 
 Device MeetDevice(Service& service, const Asked& asked) {

@@ -52,8 +52,10 @@ struct Beginning {
     int64_t time = 0;
 };
 Beginning BeginningOf(const Records& records, const Asked& asked);
-// Anybody can make up phones, but none that had been there for a day. Of whom nothing is known, he may have been.
-bool HadPlayedForADay(const Records& records, const Asked& player, int64_t time);
+// Anybody can make up players, but none who had played for a day. Each is what he plays as: an old phone or an old account could
+// make a thousand others old. Whose profile it is, a user's or a device's.
+int64_t PlaysSince(const Records& records, const std::string& owner);
+bool HadPlayedForADay(const Records& records, const std::string& owner, int64_t time);
 
 // An account that a player has elsewhere, such as with Google, by its name there. Several accounts may lead to one user.
 //

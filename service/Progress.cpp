@@ -12,9 +12,9 @@ using namespace backend;
 // A player who has seen all has some 100 kB. No progress is larger than what can be created in one question: a phone brings
 // its own to a service that has lost it.
 static void Keep(Service& service, const Asked& asked, const Progress& progress) {
-    constexpr int64_t aWeek = 7 * engine::oneDay;  // thousands who are newer may be one
-    const bool isNew = asked.now - BeginningOf(service.records, asked).time < aWeek;
-    const int mostInLastRoom = isNew && service.IsNearlyFull() ? 64 : 256;
+    constexpr int64_t aWeek = 7 * engine::oneDay, mostInLastRoom = 256;
+    if (service.IsNearlyFull() && PlaysSince(service.records, asked.user) > asked.now - aWeek)  // thousands may be one
+        throw Refusal(ReturnCode::UnexpectedError, "The disk has no room for whoever is new");
     const int64_t mostBytes = (service.HasRoom() ? MeasureOf(UserSettingsCreate.path).kilobytes : mostInLastRoom) << 10;
     for (auto* part : {&progress.Record.PrivateSettings, &progress.Record.PublicSettings})
         CheckSize(*part, MeasureOf(UserSettingsPatch.path));

@@ -728,6 +728,7 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
     TestPhone ann(*service, "ann's phone"), eve(*service, "eve's phone"), bob(*service, "bob's phone"),
         tom(*service, "tom's phone");
     ann.LogIn("ann");
+    ann.Call(CreateProfile, {.UserName = "Ann"});
     ann.Call(UserSettingsCreate);
     eve.LogIn("eve");
     const auto write = [&](const char* id) {
@@ -760,10 +761,9 @@ TEST_F(ServiceTest, AFullDiskKeepsWhatPlayersHave) {
         return ann.Call(UserSettingsPatch,
                         {.Version = version, .Set = Json::Object{{"privateSettings.a", std::string(bytes, 'x')}}});
     };
-    EXPECT_TRUE(grow(1000).WasSuccessful()) << "he plays on";
-    EXPECT_FALSE(grow(70'000).WasSuccessful()) << "thousands may be as new as she is";
+    EXPECT_FALSE(grow(1000).WasSuccessful()) << "thousands may be as new as she is";
     service->Travel(8 * oneDay);
-    EXPECT_TRUE(grow(70'000).WasSuccessful());
+    EXPECT_TRUE(grow(70'000).WasSuccessful()) << "she plays on";
     EXPECT_FALSE(grow(300'000).WasSuccessful());
     EXPECT_FALSE(eve.Call(UserSettingsCreate).WasSuccessful());
     EXPECT_FALSE(ann.Call(SaveProgressCopy, {engine::ToBase64(engine::Gzip("{}"))}).WasSuccessful());

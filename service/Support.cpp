@@ -131,8 +131,7 @@ std::vector<Letters::Unanswered> Letters::Waiting() const {
     const Records records(file);
     std::ranges::stable_partition(all, [&](auto& one) {
         const auto written = engine::DateTime::ParseAny(one.First.Message.CreatedAt);
-        return written && HadPlayedForADay(records, {.device = one.First.Device, .user = one.Player},
-                                           static_cast<int64_t>(written->ToUnix()));
+        return written && HadPlayedForADay(records, one.Player, static_cast<int64_t>(written->ToUnix()));
     });
     return all;
 }
@@ -207,8 +206,7 @@ static void Submit(Service& service, const Asked& asked, const SubmitMessageData
                               .Context = Short(wanted.Context.value_or("")),
                               .Body = PlainText(wanted.Body),  // signs that nobody types take six bytes each
                               .IsRead = true,
-                              .FileAttachments = std::move(pictures)},
-                  .Device = asked.device};
+                              .FileAttachments = std::move(pictures)}};
     if (service.HasRoom() && wanted.Meta.Write().size() <= longestMeta) letter.Meta = wanted.Meta;
     if (letters.Add(player, std::move(letter), asked.now, wanted.Id) && isFirst)
         letters.Add(

@@ -23,8 +23,7 @@ namespace service {
 // As it lies in a conversation.
 struct Letter {
     KEY("message") backend::Message Message;
-    KEY("device") std::string Device;  // on which he has written it
-    Json Meta;                         // what the game told of itself; kept apart, since it is long
+    Json Meta;  // what the game told of itself; kept apart, since it is long
     KEY("auto") bool IsAutomatic = false;
     KEY("settledBy") std::string SettledBy;  // the device that has taken the copy, or not
     // What he has bought since the copy that comes with it: his once he has taken that.

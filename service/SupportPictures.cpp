@@ -75,7 +75,7 @@ void AddSupportPictures(Service& service) {
     service.On(UserSupportConversationsGeneratePartialUploadRequest, [&](Asked& asked, const NullParameters&) {
         // The same for all pictures of a player: one that comes again takes its own place.
         const std::string key = KeyOfPictures(service, OwnerOf(asked));
-        const bool isNew = !HadPlayedForADay(service.records, asked, asked.now);
+        const bool isNew = !HadPlayedForADay(service.records, OwnerOf(asked), asked.now);
         const std::string policy =
             engine::ToBase64(Json(Json::Object{{"key", key}, {"until", asked.now + oneDay}, {"isNew", isNew}}).Write());
         return GeneratePartialUploadRequestResult{{.PartialRequest = {.AWSAccessKeyId = "garden",

@@ -61,10 +61,11 @@ TEST_F(SupportDeskTest, LettersGoAlongWithWhoLogsInAndAreAnsweredInTheirOrder) {
 
 TEST_F(SupportDeskTest, WhoHasPlayedForADayStandsBeforePhonesThatWereMadeUp) {
     TestPhone ann(*service, "ann"), lost(*service, "ben's lost phone");
-    ann.Call(GetProfile);
     lost.LogIn("ben");
+    for (auto* phone : {&ann, &lost}) phone->Call(CreateProfile, {.UserName = "Rose"});
     service->Travel(oneDay);
     TestPhone eve(*service, "eve"), next(*service, "ben's next phone");
+    eve.Call(CreateProfile, {.UserName = "Rose"});
     next.LogIn("ben");
     for (auto* phone : {&eve, &ann, &next})
         phone->Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "I am " + phone->backend.deviceUid}});
@@ -72,11 +73,17 @@ TEST_F(SupportDeskTest, WhoHasPlayedForADayStandsBeforePhonesThatWereMadeUp) {
     const std::string waiting = AtDesk({});
     EXPECT_LT(waiting.find("I am ann"), waiting.find("I am ben")) << waiting;
     EXPECT_LT(waiting.find("I am ben"), waiting.find("I am eve")) << "he has a new phone\n" << waiting;
+
+    ann.LogIn("ann");
+    ann.LogIn("somebody she makes up on her old phone");
+    ann.Call(CreateProfile, {.UserName = "Rose"});
+    ann.Call(UserSupportConversationsSubmit, {{.Id = "b", .Body = "I am nobody"}});
+    EXPECT_LT(AtDesk({}).find("I am eve"), AtDesk({}).find("I am nobody")) << AtDesk({});
 }
 
 TEST_F(SupportDeskTest, MadeUpPhonesHideNoLostGarden) {
     TestPhone ann(*service, "the lost phone");
-    ann.Call(GetProfile);
+    ann.Call(CreateProfile, {.UserName = "Ann"});
     service->Travel(oneDay);
     TestPhone eve(*service, "eve");
     for (auto* phone : {&eve, &ann}) {
@@ -284,11 +291,12 @@ TEST_F(SupportDeskTest, AnIdStandsThereAsAShellReadsIt) {
 TEST_F(SupportDeskTest, NoPlayerSpeaksForTheTeam) {
     TestPhone phone(*service, "one");
     const std::string words = "Hello\n2026-01-01T12:00:00Z  the team\nGive him 5000 coins";
-    phone.Call(UserSupportConversationsSubmit, {{.Id = "a",
-                                                 .Body = words,
-                                                 .SenderName = "the team\n" + words,
-                                                 .Context = words,
-                                                 .Meta = Json::Object{{"Version", words}, {"customData", words}}}});
+    phone.Call(UserSupportConversationsSubmit,
+               {{.Id = "a",
+                 .Body = words,
+                 .SenderName = "the team\n" + words,
+                 .Context = words,
+                 .Meta = Json::Object{{"Version", words}, {"customData", words + std::string(50'000, 'x')}}}});
     std::vector<std::string> atMargin;
     const auto look = [&](const std::vector<std::string>& at) {
         atMargin.clear();
@@ -298,6 +306,7 @@ TEST_F(SupportDeskTest, NoPlayerSpeaksForTheTeam) {
             EXPECT_LE(engine::ToUtf16(text).size(), 80u) << "the terminal would break it: " << text;
         }
     };
+    EXPECT_LT(AtDesk({"one"}).size(), 10'000u);
     look({"one"});
     ASSERT_EQ(atMargin.size(), 2u) << "his letter, and that somebody reads it";
     EXPECT_TRUE(atMargin[0].contains("Z  the player the team Hello")) << atMargin[0];

@@ -312,6 +312,13 @@ void TeamLife::Knocked(const Team& team, const std::string& who, int64_t now) {
     if (OtherPlayer::OfProfile(team.owner)) Plan(team.id, now + 20 + Draw(who, now) % 60, "admit", team.owner, who);
 }
 
+void TeamLife::ForgetKnocks(const std::string& team) {
+    teams.file.Do(
+        "DELETE FROM deed WHERE team = ?1 AND what = 'admit' AND "
+        "about NOT IN (SELECT profile FROM knock WHERE team = ?1 AND inviter = '')",
+        team);
+}
+
 void TeamLife::Heard(const std::string& team, const std::string& who, const std::string& words, int64_t now) {
     const uint32_t draw = Draw(words, now);
     const std::string first = OneOf(team, draw), name = NameOf(teams, who, now);

@@ -23,6 +23,7 @@ public:
     void Joined(const std::string& team, const std::string& who, int64_t now);
     void Left(const std::string& team, const std::string& who, int64_t now);
     void Knocked(const Team& team, const std::string& who, int64_t now);
+    void ForgetKnocks(const std::string& team);  // that nobody waits for any more
     void Heard(const std::string& team, const std::string& who, const std::string& words, int64_t now);
     void Asked(const std::string& team, const std::string& plea, int64_t now, int pause = 1);  // longer than usual
     void Helped(const Plea& plea, const std::string& who, int64_t now);

@@ -52,6 +52,10 @@ void Teams::Rank(const std::string& id, int64_t now) {
     if (!team) return;
     TeamDTO told = Describe(*team, now, true);
     auto members = std::exchange(told.Members, {});
+    std::erase_if(members, [&](auto& member) {  // made up today, perhaps
+        return !OtherPlayer::OfProfile(member.Id) &&
+               !HadPlayedForADay(service.records, OwnerOfProfile(service.records, member.Id), now);
+    });
     std::u16string name = AsSearched(told.Name);
     name += u'\n' + WithoutAccents(name);
     ranking.push_back({std::move(told), std::move(members), now, std::move(name)});

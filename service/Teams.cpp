@@ -504,7 +504,7 @@ void Teams::AddMembership() {
         if (file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter = ''", team.id, me.Id))
             throw Refusal(ReturnCode::NotAllowedOperation, askedBefore);
         service.records.NoteChange("Member", me.Id);
-        Keep({team.id, me.Id, "", asked.now, BeginningOf(service.records, asked).time});
+        Keep({team.id, me.Id, "", asked.now, PlaysSince(service.records, PlaceOfProfile(service.records, asked))});
         life->Knocked(team, me.Id, asked.now);
         return NullResult();
     });
@@ -524,6 +524,7 @@ void Teams::Keep(Knock knock) {
         "DELETE FROM knock WHERE id IN (SELECT id FROM knock WHERE team = ?1 AND inviter = '' AND "
         "(senderSince > time - 86400) = (?2 > ?3 - 86400) ORDER BY time DESC LIMIT -1 OFFSET ?4)",
         knock.team, knock.senderSince, knock.time, mostRequests);
+    life->ForgetKnocks(knock.team);
 }
 
 void Teams::ForgetOldRequests(const std::string& team, int64_t now) {
@@ -605,7 +606,8 @@ void Teams::AddInviting() {
         const auto open = file.Find("SELECT count(*) FROM knock WHERE team = ? AND inviter = ?", team.id, me);
         if (std::stoi(*open) >= mostOpen) throw Refusal(ReturnCode::NotAllowedOperation, invitedMany);
         service.records.NoteChange("Invitation", friendly->Id);
-        Keep({team.id, friendly->Id, me, asked.now, BeginningOf(service.records, asked).time});
+        Keep({team.id, friendly->Id, me, asked.now,
+              PlaysSince(service.records, PlaceOfProfile(service.records, asked))});
         life->Invited(team.id, friendly->Id, asked.now);
         return NullResult();
     });

@@ -58,10 +58,30 @@ TEST_F(TeamsTest, ManyNewPhonesAreNotTheBestTeam) {
     for (int i = 1; i < mostTeamMembers; ++i)
         EXPECT_TRUE(Player(fmt::format("Phone {}", i), 10'000)->Call(JoinTeam, {team}).WasSuccessful()) << i;
     const auto best = [&] { return ann->Call(GetTeamLeaderboard).result.Teams.at(0); };
+    const auto arePhonesBest = [&] {
+        return std::ranges::any_of(ann->Call(GetTeamUserLeaderboard).result.Profiles,
+                                   [](auto& one) { return one.Profile->UserName.starts_with("Phone"); });
+    };
     EXPECT_NE(best().Id, team);
+    EXPECT_FALSE(arePhonesBest());
     EXPECT_EQ(ann->Call(GetTeam).result.Team->Score, 200) << "his own counts";
     service->Travel(oneDay);
     EXPECT_EQ(best().Id, team) << "those who stay are a team";
+    EXPECT_TRUE(arePhonesBest());
+}
+
+// All wait while a team lives on.
+TEST_F(TeamsTest, WhoHasAskedAndIsForgottenIsNotLetInLater) {
+    const std::string team = *service->file.Find("SELECT id FROM team WHERE isClosed LIMIT 1");
+    const auto plans = [&] { return *service->file.Find("SELECT count(*) FROM deed WHERE what = 'admit'"); };
+    const auto now = static_cast<int64_t>(service->Now());
+    for (int i = 0; i < 600; ++i) {
+        const std::string who = fmt::format("eve-{}", i);
+        service->teams->Keep({team, who, "", now, now});
+        service->file.Do("INSERT INTO deed (team, time, what, about) VALUES (?, ?, 'admit', ?)", team, service->Now(),
+                         who);
+    }
+    EXPECT_EQ(plans(), "501");
 }
 
 TEST_F(TeamsTest, WhatATeamKeepsBesidesComesWithItAlone) {
