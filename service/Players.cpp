@@ -105,6 +105,16 @@ static void TakeProfileAlong(Service& service, const std::string& device, const 
     records.Delete<Profile>(device);
 }
 
+// Bought on the web, and not fetched yet.
+static void MovePurchases(Records& records, const std::string& from, const std::string& to) {
+    auto own = records.Find<Purchases>(from);
+    if (!own) return;
+    Purchases all = records.Get<Purchases>(to);
+    std::ranges::move(own->Waiting, std::back_inserter(all.Waiting));
+    records.Save(to, all);
+    records.Delete<Purchases>(from);
+}
+
 void TakeAlong(Service& service, const Asked& asked, const std::string& user) {
     auto& records = service.records;
     const std::string& device = asked.device;
@@ -112,12 +122,7 @@ void TakeAlong(Service& service, const Asked& asked, const std::string& user) {
     const std::string before = std::exchange(known.Player, user);
     if (before != user) records.Save(device, known);
     TakeProfileAlong(service, device, user, before.empty());
-    if (auto own = records.Find<Purchases>(device)) {
-        Purchases all = records.Get<Purchases>(user);
-        std::ranges::move(own->Waiting, std::back_inserter(all.Waiting));
-        records.Save(user, all);
-        records.Delete<Purchases>(device);
-    }
+    MovePurchases(records, device, user);
     Letters(service.file).Move(device, user);
     Backups(service.file).Move(device, user);
 }
@@ -268,6 +273,7 @@ static void AddUsers(Service& service) {
         // The last line may have broken off with the machine's power.
         engine::Files::Append(file, fmt::format("\n{} {} {}\n", asked.now, wanted.UserId, asked.device));
         NoteDeletions(service, engine::Files::Length(file));
+        MovePurchases(records, wanted.UserId, asked.device);  // what is on this phone stays his
         DeleteUser(service, wanted.UserId);
         DeleteProfile(service, asked.device);
         LogOut(service, asked);

@@ -456,6 +456,9 @@ TEST_F(ServiceTest, GiftsAreGivenOnce) {
     EXPECT_EQ(phone.Call(EngagementRewardGet, {"nothing"}).code, ReturnCode::NotFound);
     EXPECT_EQ(phone.Call(EmailSubscriptionsSubscribe, {"news", "nobody"}).code, ReturnCode::ValidationError);
     EXPECT_TRUE(phone.Call(EmailSubscriptionsSubscribe, {"news", "ann@home"}).WasSuccessful());
+    EXPECT_TRUE(phone.Call(UserDelete, {phone.user.Id}).WasSuccessful());
+    phone.user = {};
+    EXPECT_EQ(phone.Call(WebshopGetProducts).result.Products.size(), 1u) << "what he has paid for stays on his phone";
 }
 
 // The phone asks again until it has heard the answer, however late: after a night, or once the player has logged in.
