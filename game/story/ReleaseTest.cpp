@@ -151,13 +151,15 @@ TEST(GiftsTest, WhatTwoPhonesHaveGivenIsTakenBackOnceAndNothingElse) {
         float last, there;
         int began, coins;
         bool hadOthersThere = false, areOthersNow = false;
+        int day = 0;  // on which the two met last
     };
-    for (auto [last, there, began, coins, hadOthersThere, areOthersNow] :
-         {Both{1.25f, 1.4f, 1, 10},       // the first was given before
-          {0, 1.4f, 1, 11},               // none was
-          {0, 3.4f, 3, 11},               // nor could he play the first two days
-          {0, 1.4f, 1, 0, true},          // he would lose what he never had
-          {0, 1.4f, 1, 0, false, true}})  // the same
+    for (auto [last, there, began, coins, hadOthersThere, areOthersNow, day] :
+         {Both{1.25f, 1.4f, 1, 10},                // the first was given before
+          {0, 1.4f, 1, 11},                        // none was
+          {0, 3.4f, 3, 11},                        // nor could he play the first two days
+          {0, 1.4f, 1, 0, true},                   // he would lose what he never had
+          {0, 1.4f, 1, 0, false, true},            // the same
+          {1.25f, 3.4f, 1, 11, false, false, 3}})  // the earlier days had no gifts then
     {
         SCOPED_TRACE(fmt::format("from {} to {}, begun on day {}", last, there, began));
         TestGame game;
@@ -174,6 +176,7 @@ TEST(GiftsTest, WhatTwoPhonesHaveGivenIsTakenBackOnceAndNothingElse) {
         auto& mine = *settings.GetSettings<MainStorylinePersistableState>();
         MainStorylinePersistableState other, both;
         both.LastClaimedReward = last;
+        both.CurrentChapter = day;
         mine.LastClaimedReward = other.LastClaimedReward = there;
         mine.GiftsChecksum = gifts.Checksum();
         other.GiftsChecksum = gifts.Checksum() + (hadOthersThere ? 1 : 0);

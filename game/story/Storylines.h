@@ -71,7 +71,7 @@ struct RECORD("st") MainStorylinePersistableState : StorylinePersistableState {
     void MergeFromOther(const MainStorylinePersistableState& newest, const MainStorylinePersistableState* last) {
         const float both = std::min(LastClaimedReward, newest.LastClaimedReward);
         if (last && both > last->LastClaimedReward && GiftsChecksum == newest.GiftsChecksum) {
-            PaidTwiceFrom = last->LastClaimedReward;
+            PaidTwiceFrom = std::max(last->LastClaimedReward, static_cast<float>(last->CurrentChapter));  // days over
             PaidTwiceUpTo = both;
         }
         if (newest.LastClaimedReward >= LastClaimedReward) GiftsChecksum = newest.GiftsChecksum;
