@@ -4,6 +4,7 @@
 #include "game/cloudsave/SettingsBackup.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/JsonDifference.h"
+#include "game/levelplay/FirstSession.h"
 #include "game/levelplay/MainLevels.h"
 #include "service/Players.h"
 
@@ -131,7 +132,7 @@ TEST_F(CloudSaveTest, WhatHePaidForBeforeHisFirstLoginComesOnTopOnceInWhicheverO
         using PhoneRun::PhoneRun;
         const Saved<features::store::PersistableState> bought{settings};
         const On meets{sync.MeetsFirst,
-                       [this](auto& account) { features::store::BringPaidTogether(settings, account); }};
+                       [this](auto& account) { features::store::BringPaidTogether(settings, account, {}); }};
         void Buy(const std::string& order, int coins) {
             bought->Note(order, {{"Inventory", "Coin", coins}});
             Earn(coins);

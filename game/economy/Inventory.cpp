@@ -158,14 +158,17 @@ void InventoryPersistableState::MergeFromOther(const InventoryPersistableState& 
 }
 
 void InventoryPersistableState::AddPaid(const InventoryPersistableState& other, const Amounts& paidHere,
-                                        const Amounts& paidThere) {
+                                        const Amounts& paidThere, const Amounts& atFirst) {
     Amounts all = paidHere;
     all.insert(paidThere.begin(), paidThere.end());
     for (auto& item : std::views::keys(all)) {
         if (item == InventoryItem::Life) continue;
+        const auto in = [&](const Amounts& amounts) {
+            const auto found = amounts.find(item);
+            return found == amounts.end() ? 0 : found->second;
+        };
         const auto left = [&](const InventoryPersistableState& state, const Amounts& paid) {
-            const auto found = paid.find(item);
-            return found == paid.end() ? 0 : std::min<int64_t>(state.Get(item), found->second);
+            return std::clamp<int64_t>(state.Get(item) - in(atFirst), 0, in(paid));
         };
         const int64_t here = left(*this, paidHere), there = left(other, paidThere);
         const int64_t sum = std::max(Get(item) - here, other.Get(item) - there) + here + there;

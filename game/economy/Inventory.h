@@ -28,9 +28,10 @@ struct RECORD("in") InventoryPersistableState {
     // What the player has gained or lost elsewhere since the last common state comes on top; of lives, the larger number.
     void MergeFromOther(const InventoryPersistableState& newest, const InventoryPersistableState* last);
     // Before it meets one with which it has nothing in common: then the larger number counts, and what is left of purchases
-    // that only one of them knows shall come on top.
+    // that only one of them knows shall come on top. What each game begins with was not paid for.
     using Amounts = std::map<std::string, int64_t>;
-    void AddPaid(const InventoryPersistableState& other, const Amounts& paidHere, const Amounts& paidThere);
+    void AddPaid(const InventoryPersistableState& other, const Amounts& paidHere, const Amounts& paidThere,
+                 const Amounts& atFirst);
     int Get(const std::string& item) const {
         const auto found = items.find(item);
         return found == items.end() ? 0 : found->second;

@@ -16,6 +16,13 @@ struct CONFIG("FTUE") FirstSessionConfig {
     };
     KEY("firstSessionItemsEnabled") bool FirstSessionItemsEnabled = false;
     KEY("firstSessionItems") DESCRIPTION("Items granted on first session") std::vector<Item> FirstSessionItems;
+
+    std::map<std::string, int64_t> Amounts() const {  // that each new game begins with
+        std::map<std::string, int64_t> amounts;
+        for (auto& item : FirstSessionItems)
+            if (FirstSessionItemsEnabled && item.Amount > 0) amounts[item.Id] += item.Amount;
+        return amounts;
+    }
 };
 
 struct RECORD("ftue") FirstSessionState {

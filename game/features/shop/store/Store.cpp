@@ -14,6 +14,7 @@
 #include "game/features/shop/store/StoreReports.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/levelplay/FirstSession.h"
 #include "game/liveops/ComesUp.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/persistence/TimeTracker.h"
@@ -56,14 +57,15 @@ std::map<std::string, int64_t> PersistableState::BoughtWithout(const Persistable
     return amounts;
 }
 
-void BringPaidTogether(persistence::UserSettings& settings, const persistence::CloudUserSettings& account) {
+void BringPaidTogether(persistence::UserSettings& settings, const persistence::CloudUserSettings& account,
+                       const levelplay::FirstSessionConfig& gift) {
     const std::string there =
         Json(Json::Object{{"privateSettings", account.Private}, {"publicSettings", account.Public}}).Write();
     const auto bought = settings.GetSettingsFromRawData<PersistableState>(there);
     const auto& boughtHere = *settings.GetSettings<PersistableState>();
     settings.GetSettings<InventoryPersistableState>()->AddPaid(
         settings.GetSettingsFromRawData<InventoryPersistableState>(there), boughtHere.BoughtWithout(bought),
-        bought.BoughtWithout(boughtHere));
+        bought.BoughtWithout(boughtHere), gift.Amounts());
 }
 
 Store::~Store() = default;
@@ -91,8 +93,10 @@ Store::Store(Services services)
                    if (session) Log::Info(category, "App resumed with purchase in progress - {}", session->product);
                    FetchPurchases();
                }),
-      meets(services.progress.MeetsFirst,
-            [this](auto& account) { BringPaidTogether(this->services.settings, account); }) {
+      meets(services.progress.MeetsFirst, [this](auto& account) {
+          BringPaidTogether(this->services.settings, account,
+                            *this->services.configuration.GetConfiguration<levelplay::FirstSessionConfig>());
+      }) {
     products.UpdateFromConfig(*services.configuration.GetConfiguration<IAPConfig>());
 }
 

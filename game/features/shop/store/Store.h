@@ -25,6 +25,9 @@ class UserSettingsCloudSynchronizer;
 namespace economy {
 class VisualInventory;
 }
+namespace levelplay {
+struct FirstSessionConfig;
+}
 namespace persistence {
 struct CloudUserSettings;
 }
@@ -52,7 +55,8 @@ struct RECORD("iap") PersistableState {
 };
 
 // Before the two merge: whoever has paid on this phone, and only then signs in, has that on top of what his account has.
-void BringPaidTogether(persistence::UserSettings& settings, const persistence::CloudUserSettings& account);
+void BringPaidTogether(persistence::UserSettings& settings, const persistence::CloudUserSettings& account,
+                       const levelplay::FirstSessionConfig& gift);
 
 enum class PurchaseStatus { Succeeded, Failed, Cancelled, AnotherPurchaseInProgress, Deferred };
 

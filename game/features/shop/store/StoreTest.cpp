@@ -31,6 +31,7 @@ protected:
         game.Configure(R"({"IAPConfig": {"InAppProducts": [
             {"Identifier": "c1", "Title": "Coins", "Price": 0.99, "CurrencyCode": "EUR"},
             {"Identifier": "c2", "Price": 4.99}, {"Identifier": "c3", "Price": 9.99}]},
+            "FTUE": {"firstSessionItemsEnabled": true, "firstSessionItems": [{"id": "Coin", "amount": 200}]},
             "Placements": {"MapIdle": {"Unskippable": [{"ID": "DeferredPurchasesPopup", "Enabled": true}]}}})");
         system = &game.Get<StoreSystem>();
     }
@@ -436,6 +437,7 @@ TEST_F(StoreTest, WhoHasPaidBeforeHeSignsInHasItOnTopOfWhatIsInHisAccount) {
     const Fiber purchase(Buy(2));
     game.Seconds(5);
     ASSERT_EQ(Coins(), 1000);
+    game.Get<InventoryService>().Add("Coin", 200, "test");  // with which each game begins
     const Json items = Json::Object{{"itemType", "Inventory"}, {"itemId", "Coin"}, {"amount", 200}};
     backend::UserSettingsDTO account;
     account.PrivateSettings = Json::Object{
@@ -445,6 +447,31 @@ TEST_F(StoreTest, WhoHasPaidBeforeHeSignsInHasItOnTopOfWhatIsInHisAccount) {
     game.Get<accounts::Account>().LoggedIn.Raise();
     game.Seconds(5);
     EXPECT_EQ(Coins(), 1300);
+}
+
+// He has paid for some of it, and each game begins with 200.
+TEST_F(StoreTest, WhoInstallsTheGameAnewDoesNotGetWhatEachBeginsWithOnTop) {
+    struct {
+        int coins, paid, coinsThere, paidThere, together;
+    } cases[]{{200, 0, 200, 1000, 200},
+              {200, 0, 220, 1000, 220},
+              {200, 0, 1500, 1000, 1500},
+              {13'200, 13'000, 20'220, 20'000, 33'220}};
+    for (auto& [coins, paid, coinsThere, paidThere, together] : cases) {
+        game.Kill({});
+        Begin();
+        game.Get<InventoryService>().Set("Coin", coins, "test");
+        if (paid > 0) system->store.user->Note("here", {{"Inventory", "Coin", paid}});
+        const Json items = Json::Object{{"itemType", "Inventory"}, {"itemId", "Coin"}, {"amount", paidThere}};
+        const Json bought = Json::Object{{"o", "there"}, {"t", game.Now()}, {"i", Json::Array{items}}};
+        backend::UserSettingsDTO account;
+        account.PrivateSettings = Json::Object{{"in", Json::Object{{"it", Json::Object{{"Coin", coinsThere}}}}},
+                                               {"iap", Json::Object{{"b", Json::Array{bought}}}}};
+        game.backend.Answer(backend::UserSettingsGet, {.UserSettings = account});
+        game.Get<accounts::Account>().LoggedIn.Raise();
+        game.Seconds(5);
+        EXPECT_EQ(Coins(), together);
+    }
 }
 
 TEST_F(StoreTest, APurchaseKeepsItsPriceWhateverTheListSaysMeanwhile) {
