@@ -195,10 +195,10 @@ int SeasonPass::Count(const levelplay::LevelResult& level) {
     return points;
 }
 
-void SeasonPass::AddPoints(int points) {
+void SeasonPass::AddPoints(int points, bool isForNext) {
     if (points <= 0) return;
     const int reached = CountReached();
-    if (IsOn()) {
+    if (IsOn() && !isForNext) {
         SettleCountdowns();
         Data()->AccumulatedPoints += points;
         Data()->MaxStageReached = LatestIndex();
@@ -284,11 +284,12 @@ bool SeasonPass::IsProduct(const std::string& id) const {
 
 void SeasonPass::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) {
     const bool isFromStore = !info.SessionId.empty();
-    const bool isForNext = !IsOn() && std::ranges::any_of(items, IsPoints);  // its points go there, too
+    const bool isForNext = !HasTimeLeft() && std::ranges::any_of(items, IsPoints);  // its points go there, too
     for (auto& item : items) {
         if (IsPoints(item)) {
-            if (IsOn() && !info.TransactionDataId.empty()) Data()->PaidPoints[info.TransactionDataId] += item.Amount;
-            AddPoints(item.Amount);
+            if (!isForNext && !info.TransactionDataId.empty())
+                Data()->PaidPoints[info.TransactionDataId] += item.Amount;
+            AddPoints(item.Amount, isForNext);
         } else if (IsItemSupported(item)) {
             GiveTicket(isForNext, info.TransactionDataId);
             if (isFromStore) TicketBought.Raise();
@@ -311,12 +312,13 @@ void SeasonPass::Open(SeasonPassInstanceCustomData& data, const std::string& ord
 
 // Whoever has paid gets something for it: the season that is on, or the one that has just ended, or the next one.
 void SeasonPass::GiveTicket(bool isForNext, const std::string& order) {
-    const bool isForNow = IsOn() && !HasTicket();
+    const bool isForNow = HasTimeLeft() && !HasTicket();
     SeasonRecord* over = nullptr;
-    for (auto& season : feature.Always().Seasons)
-        if (!isForNext && !season.Data.SeasonPassPurchased &&
-            !WaitingIn(season.Data, season.Rewards, Side::Premium).empty())
+    for (auto& season : feature.Always().Seasons) {
+        const auto& stages = IsOn() && season.Id == feature.Id() ? AllStages() : season.Rewards;
+        if (!isForNext && !season.Data.SeasonPassPurchased && !WaitingIn(season.Data, stages, Side::Premium).empty())
             over = &season;
+    }
     if (isForNow) {
         Open(*Data(), order);
     } else if (over) {
@@ -345,7 +347,7 @@ void SeasonPass::Begin() {
 void SeasonPass::BringWhatWaits() {
     auto& always = feature.Always();
     auto* data = Data();
-    if (!data) return;
+    if (!data || feature.SecondsLeft() <= 0) return;
     data->BroughtPoints += std::exchange(always.WaitingPoints, 0);
     if (always.WaitingTickets == 0 || data->SeasonPassPurchased) return;
     --always.WaitingTickets;

@@ -49,6 +49,7 @@ public:
 
     // ---- The season that is on; without one, all questions answer no or nothing ----
     bool IsOn() const { return config->FeatureEnabled && Data() && !AllStages().empty(); }
+    bool HasTimeLeft() const { return IsOn() && feature.SecondsLeft() > 0; }  // else it ends when he comes to the map
     SeasonPassInstanceCustomData* Data() const;
     const Stages& AllStages() const;  // with coins in place of an animal that he has already
     std::string Promoted() const;     // the great prize; none if he has it already
@@ -71,9 +72,9 @@ public:
 
     // ---- Points ----
     int PointsForLevel(int attempt, std::string_view difficulty) const;  // 0 once all stages are reached
-    int AttemptInSeason(int attempt, int level) const;  // of those that the player has had at this level
-    int Count(const levelplay::LevelResult& level);     // gives what it has brought
-    void AddPoints(int points);                         // between two seasons they wait for the next one
+    int AttemptInSeason(int attempt, int level) const;   // of those that the player has had at this level
+    int Count(const levelplay::LevelResult& level);      // gives what it has brought
+    void AddPoints(int points, bool isForNext = false);  // between two seasons they wait for the next one
     std::function<int()> Multiplier = [] { return 1; };
     // Another feature may give points of its own for the level that is played, in place of those of the table.
     struct OwnPoints {

@@ -157,11 +157,11 @@ void SeasonPassTypeCustomData::MergeFromOther(const SeasonPassTypeCustomData& ne
             continue;
         }
         SeasonPassInstanceCustomData started;
-        if (const auto* before = common.Find(season.Id)) {
-            started = before->Data;
-        } else if (last) {  // begun on both, each time with what was waiting
-            WaitingPoints += std::min(own->Data.BroughtPoints, season.Data.BroughtPoints);
-            WaitingTickets += own->Data.BroughtTicket && season.Data.BroughtTicket;
+        if (const auto* before = common.Find(season.Id)) started = before->Data;
+        if (last) {  // what was waiting has come to it on both since
+            WaitingPoints +=
+                std::max(std::min(own->Data.BroughtPoints, season.Data.BroughtPoints) - started.BroughtPoints, 0);
+            WaitingTickets += !started.BroughtTicket && own->Data.BroughtTicket && season.Data.BroughtTicket;
         }
         own->Data.MergeFromOther(season.Data, last ? &started : nullptr);
         if (own->IsOver()) continue;

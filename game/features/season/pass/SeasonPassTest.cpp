@@ -416,6 +416,38 @@ TEST_F(SeasonPassTest, StagesThatArePaidBetweenTwoSeasonsTakeTheirTicketAlongToT
     EXPECT_EQ(season->Points(), 40);
 }
 
+// He chooses to pay later on the last day, and opens the game again when the season's time is over, and it has not ended yet.
+TEST_F(SeasonPassTest, ATicketThatIsPaidBeforeHeSeesTheSeasonsEndIsOfUseToHim) {
+    for (const bool hasGoldenGifts : {true, false}) {
+        for (const bool isWithStages : {false, true}) {
+            const std::string name = fmt::format("{} {}", hasGoldenGifts, isWithStages);
+            feature->feature.End();
+            season->ClaimLeftOver();
+            game.Schedule({hasGoldenGifts ? Listed(name) : WithoutFirstGoldenGift(Listed(name))});
+            feature->feature.EndOrBegin();
+            ASSERT_EQ(season->feature.Id(), name);
+            ASSERT_FALSE(season->HasTicket());
+            game.Away(29 * oneDay);
+            Begin();
+            ASSERT_EQ(season->feature.Id(), name);
+            std::vector<GameItem> bought{{InventoryItem::SeasonPassTicket, InventoryItem::SeasonPassTicket, 1}};
+            if (isWithStages) bought.push_back({InventoryItem::SeasonPassPoints, InventoryItem::SeasonPassPoints, 40});
+            season->GiveItems(bought, {.TransactionDataId = name});
+            season->TakeBackWhatWasPaidTwice();  // his other phone's progress comes, too
+            const auto& always = feature->feature.Always();
+            const bool isForNext = isWithStages || !hasGoldenGifts;
+            EXPECT_EQ(always.WaitingTickets, isForNext) << name;
+            EXPECT_EQ(always.WaitingPoints, isWithStages ? 40 : 0) << name;
+            EXPECT_EQ(season->HasTicket(), !isForNext) << name;
+            feature->feature.End();
+            season->ClaimLeftOver();
+            game.Schedule({Listed(name + " next")});
+            feature->feature.EndOrBegin();
+            EXPECT_EQ(season->HasTicket(), isForNext) << name;
+        }
+    }
+}
+
 TEST_F(SeasonPassTest, AGiftThatDoesNotWaitIsThereOnlyForWhoComesInTime) {
     for (bool isDouble : {false, true})
         for (bool isInTime : {true, false}) {
