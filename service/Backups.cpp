@@ -4,6 +4,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Durations.h"
 #include "game/backend/Support.h"
+#include "game/backend/SupportGifts.h"
 #include "service/Limits.h"
 #include "service/Players.h"
 #include "service/Service.h"
@@ -41,7 +42,7 @@ std::map<std::string, ProgressCopy::Order> ProgressCopy::Bought() const {
         one.Time = order["t"].Int();
         for (const Json& item : order["i"].Items()) {
             const std::string& type = item["itemType"].Text();
-            if (!backend::Backup::IsGift(type)) continue;
+            if (!backend::Backup::IsGift(type) || backend::IsTime(item["itemId"].Text())) continue;
             if (type == "season-pass")
                 one.Items.emplace_back(type, 1);
             else

@@ -292,8 +292,7 @@ private:
     static Attachment ReadGift(const std::string& name, const std::string& value) {
         const auto& kinds = SupportedAttachments();
         const auto kind = std::ranges::find(kinds, name, &AttachmentData::GameEnum);
-        const bool isTime = kind != kinds.end() && kind->Type == AttachmentData::DisplayType::time;
-        const int amount = ReadAmount(name, value, isTime);
+        const int amount = ReadAmount(name, value, backend::IsTime(name));
         if (kind == kinds.end() && !IsAnimalOrPiece(name))
             throw std::runtime_error(fmt::format("There is no gift {}. There are: {}", name, NamesOfGifts()));
         const int most = kind == kinds.end() ? AttachmentData().MaxAmount : kind->MaxAmount;

@@ -47,4 +47,10 @@ const std::vector<AttachmentData>& SupportedAttachments() {
     return all;
 }
 
+bool IsTime(const std::string& gift) {
+    return std::ranges::any_of(SupportedAttachments(), [&](auto& one) {
+        return one.GameEnum == gift && one.Type == AttachmentData::DisplayType::time;
+    });
+}
+
 }  // namespace backend

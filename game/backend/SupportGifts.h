@@ -25,6 +25,7 @@ struct AttachmentData {
 };
 
 const std::vector<AttachmentData>& SupportedAttachments();
+bool IsTime(const std::string& gift);  // it runs by the phone's clock, whichever progress the player has there
 
 constexpr auto supportGift = "UserSupport Gift";  // as the inventory calls where it comes from
 

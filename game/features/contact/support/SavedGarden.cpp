@@ -4,6 +4,7 @@
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
 #include "game/attribution/ExternalAnalytics.h"
+#include "game/backend/SupportGifts.h"
 #include "game/features/shop/store/PurchaseTracking.h"
 #include "game/foundation/Localization.h"
 #include "game/persistence/UserSettings.h"
@@ -157,6 +158,7 @@ bool SavedGarden::Change(const std::string& progress, const std::function<bool(c
         if (Contains(known, one.Order, &store::BoughtThings::Order)) continue;
         if (!withGifts(one.Order))
             std::erase_if(one.Items, [](auto& item) { return backend::Backup::IsGift(item.ItemType); });
+        std::erase_if(one.Items, [](auto& item) { return backend::IsTime(item.ItemId); });
         needs.items.GiveItems(one.Items, {.AnalyticsTag = "UserSupport", .TransactionDataId = one.Order});
     }
     return true;

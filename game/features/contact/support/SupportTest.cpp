@@ -13,6 +13,7 @@
 #include "game/backend/Accounts.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
+#include "game/economy/TimedItems.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/contact/support/Rows.h"
@@ -180,7 +181,9 @@ TEST_F(SupportTest, TheDayOfASavedGardenIsWrittenAsWhereHeLives) {
 TEST_F(SupportTest, WhatHePaysForBeforeHeTakesHisSavedGardenIsStillHisThere) {
     game.Get<store::Store>().user->IsPayingUser = true;
     game.Get<store::PurchaseTracking>().Add(9.99f);
-    game.Get<store::Store>().user->Note("paid since", {{"Inventory", "Coin", 500}, {"Pet", "Rabbit", 1}});
+    game.Get<store::Store>().user->Note(
+        "paid since", {{"Inventory", "Coin", 500}, {"Pet", "Rabbit", 1}, {"Inventory", "UnlimitedLives", 3600}});
+    game.Get<economy::UnlimitedItemsService>().Add("UnlimitedLives", 3600);
     OfferGarden(100);
     {
         game.Get<store::Store>().user->Note("paid meanwhile", {{"Inventory", "Coin", 1000}});
@@ -191,6 +194,7 @@ TEST_F(SupportTest, WhatHePaysForBeforeHeTakesHisSavedGardenIsStillHisThere) {
     }
     Kill();
     EXPECT_EQ(Coins(), 7 + 25 + 500 + 1000);
+    EXPECT_NEAR(game.Get<economy::UnlimitedItemsService>().GetTimeLeft("UnlimitedLives"), 3600, 60) << "once";
     EXPECT_TRUE(game.Get<pets::PetInventory>().IsPetUnlocked("Rabbit")) << "no gift of the letter";
     EXPECT_TRUE(game.Get<store::Store>().user->IsPayingUser) << "else he sees advertisements again";
     EXPECT_FLOAT_EQ(game.Get<store::PurchaseTracking>().GetMaxTransactionInDays(30), 9.99f);
