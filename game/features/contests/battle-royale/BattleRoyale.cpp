@@ -98,7 +98,7 @@ void BattleRoyaleInstanceCustomData::MergeFromOther(const BattleRoyaleInstanceCu
     MergeSeen(*this, here, newest, last);
     PaidTwice = here.PaidTwice;
     const auto hasBoughtSprint = [&](auto& one) {
-        return one.GameCustomData.ReplaySprintPurchaseCount > last->GameCustomData.ReplaySprintPurchaseCount;
+        return one.GameCustomData.CountBought() > last->GameCustomData.CountBought();
     };
     if (last)
         for (auto& chest : features::PaidTwice(here.OpenedChests, newest.OpenedChests, last->OpenedChests))
@@ -251,9 +251,10 @@ bool BattleRoyale::CanReplaySprint() const {
 }
 
 bool BattleRoyale::Continue(std::string_view how) {
-    if (how == Identifiers::CancelCooldownGameItemIdentifier) return CanCancelCooldown() && StartSprint();
-    if (how != Identifiers::ReplaySprintGameItemIdentifier || !CanReplaySprint()) return false;
-    ++event.Data()->GameCustomData.ReplaySprintPurchaseCount;
+    const bool isRest = how == Identifiers::CancelCooldownGameItemIdentifier;
+    if (isRest ? !CanCancelCooldown() : how != Identifiers::ReplaySprintGameItemIdentifier || !CanReplaySprint())
+        return false;
+    ++(event.Data()->GameCustomData.*(isRest ? &Seen::CancelCooldownPurchaseCount : &Seen::ReplaySprintPurchaseCount));
     return StartSprint();
 }
 

@@ -88,6 +88,8 @@ struct HollowmereBattleRoyaleInstanceCustomData {
     KEY("sscp") bool ShouldShowCooldownPlacement = false;
     KEY("hsmv") bool HasSeenMainViewInCurrentSprint = false;
     KEY("rspc") int ReplaySprintPurchaseCount = 0;
+    KEY("ccpc") int CancelCooldownPurchaseCount = 0;
+    int CountBought() const { return ReplaySprintPurchaseCount + CancelCooldownPurchaseCount; }  // sprints
 };
 
 struct OpenedChest {

@@ -756,6 +756,30 @@ TEST_F(BattleRoyaleTest, AChestThatWasOpenedOnTwoPhonesIsPaidOnce) {
     }
 }
 
+TEST_F(BattleRoyaleTest, WhoHasPaidForARaceOnEachOfHisPhonesKeepsBothChests) {
+    const auto copy = [this] {
+        persistence::CloudUserSettings now;
+        game.Get<persistence::UserSettings>().UserSettingsToHashTable(now.Private, now.Public);
+        return now;
+    };
+    for (const bool hasPaid : {true, false}) {
+        race->StartSprint();
+        Lose();
+        const auto before = copy();
+        const int coins = Has("Coin");
+        if (hasPaid) {
+            ASSERT_TRUE(race->Continue("CancelCooldown"));
+        } else {  // he has rested on both
+            Away(601);
+            ASSERT_TRUE(race->StartSprint());
+        }
+        Win(3);
+        race->TryToClaimRewards();
+        game.Get<persistence::UserSettings>().MergeFromCloud(copy(), &before);  // the other phone did the same
+        EXPECT_EQ(Has("Coin") - coins, hasPaid ? 2 * 116 : 116);
+    }
+}
+
 TEST_F(BattleRoyaleTest, EveryPortraitHasASmallOneForTheCrowd) {
     race->StartSprint();
     Visit();
