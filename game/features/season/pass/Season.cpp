@@ -398,8 +398,6 @@ void SeasonPass::TakeBackWhatWasPaidTwice() {
         if (stages.empty()) continue;  // not told yet
         TakeBack(season.Data, stages, Side::Free, season.Data.FreePaidTwice);
         TakeBack(season.Data, stages, Side::Premium, season.Data.PremiumPaidTwice);
-        if (std::exchange(season.Data.TicketPaidTwice, false))
-            ++feature.Always().WaitingTickets;  // he has paid for two
     }
     BringWhatWaits();
     feature.Save();

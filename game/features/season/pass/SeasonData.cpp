@@ -77,10 +77,13 @@ Stages SeasonPassInstanceCustomData::ForHim(Stages stages) const {
     return stages;
 }
 
-// Of two phones that have never met, each with a ticket of its own.
-static bool HaveOwn(const std::vector<std::string>& mine, const std::vector<std::string>& others) {
-    return !mine.empty() && !others.empty() &&
-           std::ranges::none_of(mine, [&](auto& order) { return Contains(others, order); });
+// Each phone has a ticket of its own. Where they have never met, its order tells.
+static bool HaveTwoTickets(const SeasonPassInstanceCustomData& mine, const SeasonPassInstanceCustomData& other,
+                           const SeasonPassInstanceCustomData* last) {
+    if (!mine.SeasonPassPurchased || !other.SeasonPassPurchased) return false;
+    if (last) return !last->SeasonPassPurchased && !(mine.BroughtTicket && other.BroughtTicket);
+    return !mine.TicketOrders.empty() && !other.TicketOrders.empty() &&
+           std::ranges::none_of(mine.TicketOrders, [&](auto& order) { return Contains(other.TicketOrders, order); });
 }
 
 // Of what they have earned the larger number counts; what was paid for on one of them comes on top.
@@ -115,9 +118,6 @@ void SeasonPassInstanceCustomData::MergeFromOther(const SeasonPassInstanceCustom
     PaidPoints.insert(newest.PaidPoints.begin(), newest.PaidPoints.end());
     mergeStages(&Data::FreeRewardsStagesCollected, &Data::FreePaidTwice);
     mergeStages(&Data::PremiumRewardsStagesCollected, &Data::PremiumPaidTwice);
-    const bool areTwo = last ? !last->SeasonPassPurchased && !(BroughtTicket && newest.BroughtTicket)
-                             : HaveOwn(TicketOrders, newest.TicketOrders);
-    TicketPaidTwice |= areTwo && SeasonPassPurchased && newest.SeasonPassPurchased;
     persistence::MergeLists(TicketOrders, newest.TicketOrders);
     keepTrue(&Data::SeasonPassPurchased, &Data::BroughtTicket, &Data::HasSeenIntroView,
              &Data::MainViewShownForCurrentFeatureInstance);
@@ -150,6 +150,7 @@ SeasonRecord* SeasonPassTypeCustomData::Find(const std::string& id) {
 void SeasonPassTypeCustomData::MergeFromOther(const SeasonPassTypeCustomData& newest,
                                               const SeasonPassTypeCustomData* last) {
     auto common = last ? *last : SeasonPassTypeCustomData{};
+    int secondTickets = 0;
     for (auto& season : newest.Seasons) {
         auto* own = Find(season.Id);
         if (!own) {
@@ -163,7 +164,9 @@ void SeasonPassTypeCustomData::MergeFromOther(const SeasonPassTypeCustomData& ne
                 std::max(std::min(own->Data.BroughtPoints, season.Data.BroughtPoints) - started.BroughtPoints, 0);
             WaitingTickets += !started.BroughtTicket && own->Data.BroughtTicket && season.Data.BroughtTicket;
         }
-        own->Data.MergeFromOther(season.Data, last ? &started : nullptr);
+        const auto* before = last ? &started : nullptr;
+        secondTickets += HaveTwoTickets(own->Data, season.Data, before);
+        own->Data.MergeFromOther(season.Data, before);
         if (own->IsOver()) continue;
         own->Name = season.Name;
         own->Rewards = season.Rewards;
@@ -172,6 +175,7 @@ void SeasonPassTypeCustomData::MergeFromOther(const SeasonPassTypeCustomData& ne
     std::ranges::stable_sort(Seasons, {}, [](auto& season) { return season.Data.FirstDay; });
     persistence::AddUp(*this, newest, last, &SeasonPassTypeCustomData::WaitingPoints,
                        &SeasonPassTypeCustomData::WaitingTickets);
+    WaitingTickets += secondTickets;  // at once: he may never open the game on this phone again
 }
 
 }  // namespace features::season

@@ -201,7 +201,6 @@ struct SeasonPassInstanceCustomData {
     // Given on two phones: to be taken back once, as soon as both are known.
     KEY("fpt") std::vector<int> FreePaidTwice;
     KEY("ppt") std::vector<int> PremiumPaidTwice;
-    KEY("tpt") bool TicketPaidTwice = false;
     // By order, what he has paid for in it: so that two phones that have never met know what is the same.
     KEY("to") std::vector<std::string> TicketOrders;
     KEY("po") std::map<std::string, int> PaidPoints;

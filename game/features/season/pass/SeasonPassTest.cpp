@@ -1595,7 +1595,9 @@ TEST_F(TwoPhonesTest, WhoHasPaidForATicketWithStagesOnEachPhoneHasBoth) {
         ASSERT_TRUE(season->HasTicket());
         ASSERT_EQ(season->Points(), phone + 1 + 5);
     }
-    for (int phone : {0, 1, 0, 1}) Meet(phone);
+    for (int phone : {0, 1}) Meet(phone, true);
+    EXPECT_TRUE(account->Private.Write().contains(R"("wt":1)")) << "he may never open this one again";
+    for (int phone : {0, 1}) Meet(phone);
     for (int phone : {0, 1}) {
         Take(phone);
         EXPECT_EQ(season->Points(), 2 + 5 + 5) << phone;
