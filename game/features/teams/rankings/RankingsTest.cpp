@@ -1,5 +1,6 @@
 #include "game/features/teams/rankings/Rankings.h"
 
+#include "engine/base/Durations.h"
 #include "engine/scene/Scene.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/DeviceRegistration.h"
@@ -43,7 +44,7 @@ TEST_F(RankingsTest, TheBestAreFirstAndLeadToTheirTeams) {
     ann.Ask(backend::UpdateProfile, {.PublicData = Json::Object{{"userProgression", Json::Object{{"progress", 100}}}}});
     ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}});
     game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Bee"}});
-    game.world->Travel(100);
+    game.world->Travel(engine::oneDay);  // who is new today is in no list
     game.Wait(game.Get<MyTeam>().Synchronize());
     game.Play(R"(tap RankingTabButton(Clone)
         tap TopPlayersTabButton(Clone)
