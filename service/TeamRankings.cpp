@@ -122,6 +122,8 @@ void Teams::AddRankings() {
         const int told = std::clamp(wanted.MaxResults.value_or(most), 0, most), half = (told + 1) / 2;
         const auto abroad = std::ranges::stable_partition(found, [&](auto* team) { return team->Country == country; });
         if (abroad.begin() - found.begin() > half) std::rotate(found.begin() + half, abroad.begin(), abroad.end());
+        if (!name.empty())  // the one that he means may have many of nearly its name beside it
+            std::ranges::stable_partition(found, [&](auto* team) { return AsSearched(team->Name) == name; });
         TeamsResult result;
         for (auto* team : found | std::views::take(told)) result.Teams.push_back(*team);
         return result;

@@ -50,6 +50,10 @@ TEST_F(TeamsTest, ATeamIsFoundAsSoonAsItIsThere) {
     EXPECT_EQ(find()[0].MembersCount, 2);
     ann->Call(UpdateTeam, {{.Name = "Night Owls", .Type = "closed", .Banner = "Bee"}});
     EXPECT_EQ(find()[0].Banner, "Bee");
+    for (int i = 0; i < 120; ++i)
+        service->teams->Found(fmt::format("other-{}", 100'000 + i),
+                              {.Name = fmt::format("Night Owls {}", i), .Banner = "Moon"}, "GB", service->Now());
+    EXPECT_EQ(find()[0].Banner, "Bee") << "others are better, and nearly called so";
 }
 
 TEST_F(TeamsTest, ManyNewPhonesAreNotTheBestTeam) {
