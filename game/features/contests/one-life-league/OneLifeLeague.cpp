@@ -103,6 +103,10 @@ void OneLifeLeague::ShowStalk(Object& view, Fiber& growing) {
 
 // ---- After a win ----
 
+bool OneLifeLeague::IsUrgent() const {
+    return league.event.SecondsLeft() < config->MinutesLeftBeforeSubmitWarning * 60;
+}
+
 Routine<> OneLifeLeague::Choose() {
     if (!std::exchange(mayChoose, false) || !league.event.IsOn()) co_return;
     // First he hears that he is in; whether he has opened the list doesn't matter.
@@ -114,7 +118,7 @@ Routine<> OneLifeLeague::Choose() {
     if (!league.event.IsOn()) co_return;
 
     auto& view = Create<LeagueClimbView>("OneLifeLeague/LeagueClimbView");
-    const bool isUrgent = canSave && league.event.SecondsLeft() < config->MinutesLeftBeforeSubmitWarning * 60;
+    const bool isUrgent = canSave && IsUrgent();
     view.points->Show(TournamentGoalData(*league.Objective()).Look(), L::FormatNumber(pending));
     view.description->SetText(
         !canSave   ? L::Format("Beat your own score to submit it to the leaderboard or keep going for a higher score!",
@@ -145,7 +149,8 @@ Routine<> OneLifeLeague::Choose() {
 Routine<> OneLifeLeague::ChooseAtStart() {
     if (!hasJustCome || !league.event.IsOn()) co_return;
     const auto& data = *league.event.Data();
-    if (data.PendingLeagueProgress <= std::max(BestSaved(), data.RiskedProgress)) co_return;
+    const int risked = IsUrgent() ? 0 : data.RiskedProgress;  // soon he can't save it any more
+    if (data.PendingLeagueProgress <= std::max(BestSaved(), risked)) co_return;
     if (!data.HasClaimedQualifyingReward) co_return;  // he hears first that he is in, and then is asked
     hasJustCome = false;
     mayChoose = true;

@@ -142,6 +142,7 @@ struct OneLifeLeague : composition::SystemComposer {
     Routine<> ChooseAtStart();  // if he has something to save, and has not chosen
     void Commit();              // what he has climbed counts from now on
     void ClimbOn();             // he doesn't want that yet
+    bool IsUrgent() const;      // the league ends soon
 
     std::string latestSession;     // of a level, for statistics
     bool mayChoose = false;        // he has just won, and not chosen yet

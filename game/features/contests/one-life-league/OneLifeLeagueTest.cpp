@@ -415,6 +415,11 @@ TEST_F(OneLifeLeagueTest, WhoClimbsOnIsNotAskedAgainBeforeHisNextWin) {
     Decide(levelplay::LevelEndState::Completed, 5);
     game.Frames(1);
     EXPECT_TRUE(isAsked());
+    game.Await<LeagueClimbView>().ContinueClicked.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(isAsked());
+    game.AwayInWorld(Mine().league.event.SecondsLeft() - 1800);
+    EXPECT_TRUE(isAsked()) << "soon it is too late";
 }
 
 // The fair's end has taken the place of its introduction.
