@@ -50,6 +50,16 @@ protected:
         Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + points);
         Mine().league.ClaimQualificationRewards();
     }
+    bool IsAskedAtNextStart() {
+        game.Kill();
+        Mine();
+        game.FollowSchedule();
+        game.Get<Placements>().only = "OneLifeLeagueChoice";
+        game.ReachLevel("039");  // without a lesson
+        game.ShowMap();
+        game.Seconds(2);
+        return bool(game.View<LeagueClimbView>());
+    }
     // What he sees before his next level.
     Object& BeginLevel() {
         game.Get<Placements>().only = "none";
@@ -397,29 +407,19 @@ TEST_F(OneLifeLeagueTest, WhoClimbsOnIsNotAskedAgainBeforeHisNextWin) {
         game.Await<LeagueClimbView>().ContinueClicked.Raise();
         game.Seconds(1);
     }
-    const auto isAsked = [&] {
-        game.Kill();
-        Mine();
-        game.FollowSchedule();
-        game.Get<Placements>().only = "OneLifeLeagueChoice";
-        game.ReachLevel("039");  // without a lesson
-        game.ShowMap();
-        game.Seconds(2);
-        return bool(game.View<LeagueClimbView>());
-    };
-    EXPECT_FALSE(isAsked());
+    EXPECT_FALSE(IsAskedAtNextStart());
     Data().MergeFromOther(before, &before);
     Mine().league.event.Save();
     game.Frames(1);
-    EXPECT_FALSE(isAsked()) << "though his other phone has not heard of it";
+    EXPECT_FALSE(IsAskedAtNextStart()) << "though his other phone has not heard of it";
     Decide(levelplay::LevelEndState::Completed, 5);
     game.Frames(1);
-    EXPECT_TRUE(isAsked());
+    EXPECT_TRUE(IsAskedAtNextStart());
     game.Await<LeagueClimbView>().ContinueClicked.Raise();
     game.Seconds(1);
-    EXPECT_FALSE(isAsked());
+    EXPECT_FALSE(IsAskedAtNextStart());
     game.AwayInWorld(Mine().league.event.SecondsLeft() - 1800);
-    EXPECT_TRUE(isAsked()) << "soon it is too late";
+    EXPECT_TRUE(IsAskedAtNextStart()) << "soon it is too late";
 }
 
 // The fair's end has taken the place of its introduction.
@@ -452,14 +452,7 @@ TEST_F(OneLifeLeagueTest, ItBeginsOnlyWhenThereIsRoomToTellOfIt) {
 TEST_F(OneLifeLeagueTest, WhoHearsOnlyAtTheNextStartThatHeIsInIsAskedAfterThat) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 40);
     game.Frames(1);
-    game.Kill();
-    Mine();
-    game.FollowSchedule();
-    game.Get<Placements>().only = "OneLifeLeagueChoice";
-    game.ReachLevel("039");  // without a lesson
-    game.ShowMap();
-    game.Seconds(2);
-    EXPECT_FALSE(game.View<LeagueClimbView>());
+    EXPECT_FALSE(IsAskedAtNextStart());
     Mine().league.ClaimQualificationRewards();
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Await<LeagueClimbView>();
