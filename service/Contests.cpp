@@ -184,10 +184,11 @@ template <class Result> Result Contests::Describe(const Entry& entry, int64_t no
 // ---- Endpoints ----
 
 // 1 on his first day, 0 after the first week. Each day's newcomers meet only each other: whoever makes players up to fill another
-// one's list needs as much time as that one has played.
+// one's list needs as much time as that one has played. He is what he plays as, and not his phone or his account: an old one of
+// these could make a thousand others old.
 static int DayOfNewcomer(const Records& records, const Asked& asked) {
     constexpr int64_t aWeek = 7;
-    const int64_t began = PlaysSince(records, PlaceOfProfile(records, asked));
+    const int64_t began = records.Get<Profile>(PlaceOfProfile(records, asked)).FirstSeen;
     const int64_t days = asked.now / engine::oneDay - began / engine::oneDay;
     return days < aWeek ? static_cast<int>(days) + 1 : 0;
 }

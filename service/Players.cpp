@@ -36,8 +36,8 @@ Beginning BeginningOf(const Records& records, const Asked& asked) {
 }
 
 int64_t PlaysSince(const Records& records, const std::string& owner) {
-    const auto profile = records.Find<Profile>(owner);
-    return profile ? profile->FirstSeen : std::numeric_limits<int64_t>::max();
+    const auto user = records.Find<User>(owner);
+    return user ? user->FirstSeen : records.Get<Device>(owner).FirstSeen;
 }
 bool HadPlayedForADay(const Records& records, const std::string& owner, int64_t time) {
     return PlaysSince(records, owner) <= time - engine::oneDay;
@@ -177,7 +177,9 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
         device.FormerSecret.clear();
     }
     if (user.FirstSeen == 0) {
-        user.FirstSeen = device.FirstSeen;
+        // Whoever played there before is the first to sign in. All others begin today, or one phone would make thousands old.
+        const bool isAnother = user.Record.Id.empty() && !device.LatestUser.empty();
+        user.FirstSeen = isAnother ? asked.now : device.FirstSeen;
         user.FirstDevice = asked.device;
     }
     user.Record.Id = account.User;
@@ -246,7 +248,10 @@ void DeleteUsersAgain(Service& service) {
     for (std::string line, id, phone; std::getline(lines, line);) {
         std::istringstream entry(line);
         if (!(entry >> time >> id) || entry.get() != ' ' || !std::getline(entry, phone)) continue;
-        if (service.records.Find<User>(id)) DeleteUser(service, id);
+        if (service.records.Find<User>(id)) {
+            MovePurchases(service.records, id, phone);
+            DeleteUser(service, id);
+        }
         const auto guest = service.records.Find<Profile>(phone);
         if (guest && guest->FirstSeen < time && service.records.Get<Device>(phone).LatestUser.empty())
             DeleteUser(service, phone);

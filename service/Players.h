@@ -38,7 +38,7 @@ void TakeAlong(Service& service, const Asked& asked, const std::string& user);
 
 struct User {
     KEY("record") backend::CloudUserDTO Record;  // its secret signs where he logged in before each login had one
-    KEY("firstSeen") int64_t FirstSeen = 0;      // of the first device
+    KEY("firstSeen") int64_t FirstSeen = 0;      // when he began, maybe before he signed in
     KEY("firstDevice") std::string FirstDevice;
     KEY("accounts") std::vector<std::string> Accounts;
     KEY("round") int Round = 0;  // the next one begins when all his other devices are logged out
@@ -52,8 +52,8 @@ struct Beginning {
     int64_t time = 0;
 };
 Beginning BeginningOf(const Records& records, const Asked& asked);
-// Anybody can make up players, but none who had played for a day. Each is what he plays as: an old phone or an old account could
-// make a thousand others old. Whose profile it is, a user's or a device's.
+// Anybody can make up players, but none who had played for a day. Each is as old as what he plays as, a user or a device without
+// one: an old account makes no phone old that was once there. Of whom nothing is known, he may have played.
 int64_t PlaysSince(const Records& records, const std::string& owner);
 bool HadPlayedForADay(const Records& records, const std::string& owner, int64_t time);
 
