@@ -1,6 +1,5 @@
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
-#include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "service/Limits.h"
 #include "service/Players.h"
@@ -13,7 +12,6 @@
 namespace service {
 
 using engine::Files;
-using engine::oneDay;
 using engine::WebAnswer;
 using engine::WebQuestion;
 
@@ -29,11 +27,10 @@ static void KeepNewest(const std::string& folder, const std::string& names, size
     for (size_t i = 0; i + most < known.size(); ++i) Files::Delete(folder + "/" + known[i]);
 }
 
-// Anybody can make up phones, but none that has been here for a day.
 static bool IsNew(Service& service, const std::string& device) {
     const auto lock = service.Lock();
-    const auto known = service.records.Find<Device>(device);
-    return !known || known->FirstSeen + oneDay > service.clock.Now();
+    return !service.records.Find<Device>(device) ||
+           !HadPlayedForADay(service.records, device, static_cast<int64_t>(service.clock.Now()));
 }
 
 void AddCrashes(Service& service) {

@@ -48,7 +48,7 @@ std::string SecretOfGames(const std::string& folder) {
 
 // Earlier versions made these tables WITHOUT ROWID. There SQLite reads whole rows, of up to a megabyte, to compare their keys. A
 // service that is killed meanwhile, or has no room for it, still has the old table.
-static void ShortenKeys(Database& file, const std::string& table, bool hasRoom) {
+static void ShortenKeysOf(const std::string& table, Database& file, bool hasRoom) {
     const auto old = file.Find("SELECT sql FROM sqlite_schema WHERE name = ? AND sql LIKE '%) WITHOUT ROWID'", table);
     if (!old) return;
     if (!hasRoom)
@@ -75,6 +75,14 @@ static void ShortenKeys(Database& file, const std::string& table, bool hasRoom) 
     file.Do("PRAGMA synchronous = NORMAL");
 }
 
+void Service::ShortenKeys(const std::string& path) {
+    constexpr uintmax_t forPlayers = 3ull << 30;
+    std::error_code isInMemory;
+    const uintmax_t size = std::filesystem::file_size(path, isInMemory);
+    const bool hasRoom = isInMemory || HasFree(2 * size + forPlayers);  // for both: the first takes some of it
+    for (const char* table : {"record", "told"}) ShortenKeysOf(table, file, hasRoom);
+}
+
 Service::Service(const std::string& path, std::string secret)
     : contentFolder(path.substr(0, path.rfind('/') + 1) + "content"), file(path), gameSecret(std::move(secret)) {
     // What a device was told last, for the case that it did not hear it.
@@ -85,11 +93,7 @@ Service::Service(const std::string& path, std::string secret)
         file.Do("ALTER TABLE told ADD COLUMN changed TEXT");   // records, a line for each
         file.Do("ALTER TABLE told ADD COLUMN until INTEGER");  // null: it has no end
     }
-    constexpr uintmax_t forPlayers = 3ull << 30;
-    std::error_code isInMemory;
-    const uintmax_t size = std::filesystem::file_size(path, isInMemory);
-    const bool hasRoom = isInMemory || HasFree(2 * size + forPlayers);
-    for (const char* table : {"record", "told"}) ShortenKeys(file, table, hasRoom);
+    ShortenKeys(path);
     file.Do("CREATE INDEX IF NOT EXISTS toldUntil ON told (until) WHERE until IS NOT NULL");
     ForgetOldAnswers();
     if (gameSecret.empty()) {

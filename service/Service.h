@@ -156,7 +156,9 @@ public:
     using PathHandler = std::function<engine::WebAnswer(const engine::WebQuestion&)>;
     void OnPath(std::string path, PathHandler answer) { paths.emplace_back(std::move(path), std::move(answer)); }
 
-    void LookForCopiesOfProgress() { lookedAt = {}; }  // one with each question: he who was told them is gone
+    // Somebody's account is gone, and what his phones were told may hold all of his progress. Each question that comes from now on
+    // takes a look at one such answer.
+    void LookForCopiesOfProgress() { lookedAt = {}; }
 
     std::unique_lock<FairLock> Lock() { return std::unique_lock(answering); }
 
@@ -169,6 +171,7 @@ public:
     FairLock reading;  // what takes long to read is read one by one: that leaves the other cores to everybody else
 
 private:
+    void ShortenKeys(const std::string& path);  // of a world of an earlier version
     bool HasFree(uintmax_t bytes) const;
     struct Call {
         Auth auth = Auth::Device;

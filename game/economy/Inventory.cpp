@@ -170,8 +170,8 @@ void InventoryPersistableState::AddPaid(const InventoryPersistableState& other, 
         const auto left = [&](const InventoryPersistableState& state, const Amounts& paid) {
             return std::clamp<int64_t>(state.Get(item) - in(atFirst), 0, in(paid));
         };
-        const int64_t here = left(*this, paidHere), there = left(other, paidThere);
-        const int64_t sum = std::max(Get(item) - here, other.Get(item) - there) + here + there;
+        const int64_t sum =
+            persistence::LargerWithPaid(Get(item), left(*this, paidHere), other.Get(item), left(other, paidThere));
         items[item] = static_cast<int>(std::min<int64_t>(sum, INT32_MAX));
     }
 }

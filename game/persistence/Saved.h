@@ -42,6 +42,11 @@ void AddUp(Record& mine, const Record& newest, const Record* last, Number Record
     };
     ((mine.*counts = both(counts)), ...);
 }
+// Where there is no `last`, the larger count may have the same things in it as the other. But what was paid for on only one device
+// is in no other's, and comes on top.
+inline int64_t LargerWithPaid(int64_t mine, int64_t paidHere, int64_t others, int64_t paidThere) {
+    return std::max(mine - paidHere, others - paidThere) + paidHere + paidThere;
+}
 
 class UserSettings;
 

@@ -86,15 +86,10 @@ static bool HaveTwoTickets(const SeasonPassInstanceCustomData& mine, const Seaso
            std::ranges::none_of(mine.TicketOrders, [&](auto& order) { return Contains(other.TicketOrders, order); });
 }
 
-// Of what they have earned the larger number counts; what was paid for on one of them comes on top.
-static int LargerWithPaid(const SeasonPassInstanceCustomData& mine, const SeasonPassInstanceCustomData& other) {
-    const auto onlyIn = [](auto& one, auto& another) {
-        int sum = 0;
-        for (auto& [order, points] : one.PaidPoints) sum += another.PaidPoints.contains(order) ? 0 : points;
-        return sum;
-    };
-    const int here = onlyIn(mine, other), there = onlyIn(other, mine);
-    return std::max(mine.AccumulatedPoints - here, other.AccumulatedPoints - there) + here + there;
+static int PointsPaidOnlyIn(const SeasonPassInstanceCustomData& one, const SeasonPassInstanceCustomData& other) {
+    int sum = 0;
+    for (auto& [order, points] : one.PaidPoints) sum += other.PaidPoints.contains(order) ? 0 : points;
+    return sum;
 }
 
 void SeasonPassInstanceCustomData::MergeFromOther(const SeasonPassInstanceCustomData& newest,
@@ -114,7 +109,9 @@ void SeasonPassInstanceCustomData::MergeFromOther(const SeasonPassInstanceCustom
     if (last)
         persistence::AddUp(*this, newest, last, &Data::AccumulatedPoints);
     else
-        AccumulatedPoints = LargerWithPaid(*this, newest);
+        AccumulatedPoints =
+            static_cast<int>(persistence::LargerWithPaid(AccumulatedPoints, PointsPaidOnlyIn(*this, newest),
+                                                         newest.AccumulatedPoints, PointsPaidOnlyIn(newest, *this)));
     PaidPoints.insert(newest.PaidPoints.begin(), newest.PaidPoints.end());
     mergeStages(&Data::FreeRewardsStagesCollected, &Data::FreePaidTwice);
     mergeStages(&Data::PremiumRewardsStagesCollected, &Data::PremiumPaidTwice);
@@ -157,8 +154,8 @@ void SeasonPassTypeCustomData::MergeFromOther(const SeasonPassTypeCustomData& ne
             Seasons.push_back(season);
             continue;
         }
-        SeasonPassInstanceCustomData started;
-        if (const auto* before = common.Find(season.Id)) started = before->Data;
+        SeasonPassInstanceCustomData started;  // as both knew it, or as it begins
+        if (const auto* known = common.Find(season.Id)) started = known->Data;
         if (last) {  // what was waiting has come to it on both since
             WaitingPoints +=
                 std::max(std::min(own->Data.BroughtPoints, season.Data.BroughtPoints) - started.BroughtPoints, 0);
