@@ -53,7 +53,7 @@ TEST_F(AccountTest, TheFirstSignInOnADeviceExplainsItselfAndAllSayHowTheyWent) {
     EXPECT_TRUE(first.IsTerminated());
 
     first = Authenticate();  // now it is the way out
-    game.Play("until LogoutView\ntap google\nuntil AuthenticationResultView\nwait 1\ntap ok\nwait 1");
+    game.Play("until LogoutView\ntap PlatformButton(Clone)\nuntil AuthenticationResultView\nwait 1\ntap ok\nwait 1");
     EXPECT_FALSE(IsLoggedIn());
 
     game.backend.answers.erase(backend::CreateOrUpdateUser.path);
@@ -92,7 +92,7 @@ TEST_F(AccountTest, WhoSignsOutHearsOfItBeforeHisProfileHasCome) {
         return Json(Json::Object{});
     };
     Fiber out = Authenticate();
-    game.Play("until LogoutView\ntap google\nuntil AuthenticationResultView");
+    game.Play("until LogoutView\ntap PlatformButton(Clone)\nuntil AuthenticationResultView");
 }
 
 TEST_F(AccountTest, AccountsStandInTheOrderInWhichTheyAreOffered) {
@@ -160,17 +160,20 @@ TEST_F(AccountTest, AnAccountIsDeletedOnlyAfterAQuestionAndThePlayerHearsWhatCam
     EXPECT_TRUE(popup.IsTerminated());
 }
 
-TEST_F(AccountTest, ADoubleTapDeletesNoAccount) {
+TEST_F(AccountTest, ADoubleTapDeletesNoAccountAndSignsNobodyOut) {
     SignIn();
-    Fiber popup = Start([this] { return game.Get<SocialSystem>().ShowAccountPopup(); });
-    game.Play("until AccountPopupView\ntap delete\nuntil ConfirmDeleteAccountView");
-    for (int tap = 0; tap < 3; ++tap) {
-        game.Seconds(0.2f);
-        app::FindActive("ConfirmDeleteAccountView(Clone)/dialog/delete")->Send("OnClick");
+    for (auto [first, second] : {std::pair("delete", "ConfirmDeleteAccountView(Clone)/dialog/delete"),
+                                 {"logout", "LogoutView(Clone)/dialog/grid/PlatformButton(Clone)"}}) {
+        Fiber popup = Start([this] { return game.Get<SocialSystem>().ShowAccountPopup(); });
+        game.Play(fmt::format("until AccountPopupView\ntap {}\nuntil {}", first, second));
+        for (int tap = 0; tap < 3; ++tap) {
+            game.Seconds(0.2f);
+            if (auto* button = app::FindActive(second)) button->Send("OnClick");
+        }
+        game.Seconds(1);
+        EXPECT_TRUE(app::FindActive(second));
+        EXPECT_TRUE(IsLoggedIn());
     }
-    game.Seconds(1);
-    EXPECT_TRUE(game.View<ConfirmDeleteAccountView>());
-    EXPECT_TRUE(IsLoggedIn());
 }
 
 // Such as by the service.

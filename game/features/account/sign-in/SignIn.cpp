@@ -7,6 +7,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/platform/DeviceUtils.h"
+#include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Layouts.h"
 #include "game/views/Presentation.h"
@@ -28,6 +29,7 @@ void PlatformButton::Initialize(AuthenticationType type, const std::string& exte
     const std::string name = NameOfAccountType(externalAccountType);
     label->SetText(type == AuthenticationType::Login ? L::Format("Sign in with {0}", name)
                                                      : L::Format("Sign out of {0}", name));
+    ui::GetButton(*this)->mustBeRead = type == AuthenticationType::Logout;
 }
 
 void PlatformView::Offer(AuthenticationType type, const std::vector<std::string>& accountTypes) {

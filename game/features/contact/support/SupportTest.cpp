@@ -10,6 +10,7 @@
 #include "engine/scene/Scene.h"
 #include "game/accounts/Account.h"
 #include "game/accounts/Profile.h"
+#include "game/app/OnScreen.h"
 #include "game/backend/Accounts.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
@@ -219,7 +220,11 @@ TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasWhatCameToTheOther) {
         user.Bought.back().Time -= 3600;  // his clock has gone back
         user.IsPayingUser = true;
         game.ShowMap();
-        game.Await<BackupDismissConfirmationView>().Dismissed.Raise();
+        game.Await<BackupDismissConfirmationView>();
+        app::FindActive("BackupDismissConfirmationView(Clone)/panel/back")->Send("OnClick");
+        game.Seconds(1);
+        ASSERT_FALSE(game.View<BackupRestoreResultView>()) << "this tap was meant for the map";
+        game.Play("tap BackupDismissConfirmationView(Clone)/panel/back");
         game.Await<BackupRestoreResultView>().Confirmed.Raise();
         game.Seconds(1);
     }
