@@ -45,10 +45,10 @@ void PersistableState::MergeFromOther(const PersistableState& newest, const Pers
     std::ranges::sort(Bought, {}, [](auto& one) { return std::pair(one.Time, one.Order); });
 }
 
-// What had gone from the other list when its latest entry came may have been there.
+// What had gone from the other list when its latest entry came may have been there. Its clock may have been ahead.
 std::map<std::string, int64_t> PersistableState::BoughtWithout(const PersistableState& other) const {
     int64_t latest = 0;
-    for (auto& one : other.Bought) latest = std::max(latest, one.Time);
+    for (auto& one : other.Bought) latest = std::max(latest, std::min(one.Time, persistence::GetNow()));
     std::map<std::string, int64_t> amounts;
     for (auto& one : Bought) {
         if (one.Time < latest - keptFor || Contains(other.Bought, one.Order, &BoughtThings::Order)) continue;

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/base/Durations.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "game/accounts/Account.h"
@@ -452,18 +453,20 @@ TEST_F(StoreTest, WhoHasPaidBeforeHeSignsInHasItOnTopOfWhatIsInHisAccount) {
 // He has paid for some of it, and each game begins with 200.
 TEST_F(StoreTest, WhoInstallsTheGameAnewDoesNotGetWhatEachBeginsWithOnTop) {
     struct {
-        int coins, paid, coinsThere, paidThere, together;
+        int coins, paid, coinsThere, paidThere, together, daysAhead = 0;  // was the clock when he paid there
     } cases[]{{200, 0, 200, 1000, 200},
               {200, 0, 220, 1000, 220},
               {200, 0, 1500, 1000, 1500},
-              {13'200, 13'000, 20'220, 20'000, 33'220}};
-    for (auto& [coins, paid, coinsThere, paidThere, together] : cases) {
+              {13'200, 13'000, 20'220, 20'000, 33'220},
+              {1200, 1000, 5220, 20, 6220, 40}};
+    for (auto& [coins, paid, coinsThere, paidThere, together, daysAhead] : cases) {
         game.Kill({});
         Begin();
         game.Get<InventoryService>().Set("Coin", coins, "test");
         if (paid > 0) system->store.user->Note("here", {{"Inventory", "Coin", paid}});
         const Json items = Json::Object{{"itemType", "Inventory"}, {"itemId", "Coin"}, {"amount", paidThere}};
-        const Json bought = Json::Object{{"o", "there"}, {"t", game.Now()}, {"i", Json::Array{items}}};
+        const Json bought =
+            Json::Object{{"o", "there"}, {"t", game.Now() + daysAhead * oneDay}, {"i", Json::Array{items}}};
         backend::UserSettingsDTO account;
         account.PrivateSettings = Json::Object{{"in", Json::Object{{"it", Json::Object{{"Coin", coinsThere}}}}},
                                                {"iap", Json::Object{{"b", Json::Array{bought}}}}};
