@@ -79,6 +79,10 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
     const auto profile = [&](const char* name, Json value) {
         return std::tuple(name, UpdateProfile.path, Auth::Device, in(name, std::move(value)));
     };
+    const auto picture = [&](const char* url) {
+        return std::tuple(url, UpdateProfile.path, Auth::Device,
+                          in("avatar", Json::Object{{"type", "google"}, {"value", url}}));
+    };
     Json::Array turns;
     for (int i = 0; i < 400; ++i) turns.push_back(fmt::format("SeasonHarvest-{}", i));
     for (auto& [what, path, auth, parameters] : {
@@ -104,10 +108,12 @@ TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
              profile("userName", "Official Support"),
              profile("userName", "\u200B \u3164"),
              profile("userName", Repeated("\u200B", 24) + "Eve"),
-             profile("avatar", Json::Object{{"type", "google"}, {"value", "https://eve.example/who-looks"}}),
-             profile("avatar",
-                     Json::Object{{"type", "google"}, {"value", "https://eve.example/.googleusercontent.com/"}}),
-             profile("avatar", Json::Object{{"type", "google"}, {"value", "https://eve@a.googleusercontent.com/a"}}),
+             picture("https://eve.example/who-looks"),
+             picture("https://eve.example/.googleusercontent.com/"),
+             picture("https://eve@a.googleusercontent.com/a"),
+             picture("https://lh3.googleusercontent.com@eve.example/a"),
+             picture("https://eve.googleusercontent.com/a"),
+             picture("https://lh3.eve.googleusercontent.com/a"),
          }) {
         EXPECT_EQ(Ask(eve, path, parameters, auth).code, ReturnCode::ValidationError) << what;
         EXPECT_TRUE(ann.Call(GetProfile).WasSuccessful()) << "after " << what;

@@ -88,12 +88,11 @@ bool HasNothingToSee(std::string_view name) {
     return std::ranges::all_of(SignsOf(name), [](char32_t sign) { return HasNoLook(sign) || IsBlank(sign); });
 }
 
+// Other names below this domain are of machines that anybody can rent.
 bool IsPictureOfGoogle(std::string_view url) {
-    constexpr std::string_view begin = "https://", end = ".googleusercontent.com";
-    if (!url.starts_with(begin)) return false;
-    const std::string_view host = url.substr(begin.size(), url.find('/', begin.size()) - begin.size());
-    return host.size() < url.size() - begin.size() && host.ends_with(end) &&
-           std::ranges::all_of(host, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '.'; });
+    constexpr std::string_view begin = "https://lh", end = ".googleusercontent.com/";
+    return url.starts_with(begin) && url.size() > begin.size() && IsIn(url[begin.size()], {{'0', '9'}}) &&
+           url.substr(begin.size() + 1).starts_with(end);
 }
 
 }  // namespace backend
