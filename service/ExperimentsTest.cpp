@@ -40,4 +40,8 @@ TEST_F(ServiceTest, WhoLogsInOrOutGoesOnWithHisDaysAndExperiments) {
     second.Call(LogoutFromDeviceUser);
     second.user = {};
     EXPECT_EQ(beginningOf(second), before);
+    first.Call(LogoutFromDeviceUser);
+    first.user = {};
+    first.LogIn("bob");
+    EXPECT_EQ(beginningOf(first), before) << "also as somebody new";
 }

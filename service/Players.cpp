@@ -32,7 +32,8 @@ Beginning BeginningOf(const Records& records, const Asked& asked) {
     const std::string& player = asked.user.empty() ? latest : asked.user;
     const User user = records.Get<User>(player);
     if (user.FirstSeen == 0) return {asked.device, device.FirstSeen};
-    return {user.FirstDevice.empty() ? player : user.FirstDevice, user.FirstSeen};
+    const int64_t there = records.Get<Device>(user.FirstDevice).FirstSeen;  // an account may be younger than his days
+    return {user.FirstDevice.empty() ? player : user.FirstDevice, there == 0 ? user.FirstSeen : there};
 }
 
 int64_t PlaysSince(const Records& records, const std::string& owner) {
