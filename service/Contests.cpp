@@ -223,11 +223,11 @@ void Contests::AddEndpoints() {
                    return status(Wanted(wanted.FeatureId, OwnProfile(service, asked).Id), asked.now);
                });
     // The reward hangs on it: it is told once, and again only to who did not hear it.
-    service.On(GenericTournamentProfilePresent, IfLost::MadeAnew,
+    service.On(GenericTournamentProfilePresent, IfLost::UntilHeard,
                [this](Asked& asked, const GenericTournamentIdParameters& wanted) {
                    using enum PresentResponseResult;
                    auto entry = FindEntry(wanted.FeatureId, OwnProfile(service, asked).Id);
-                   if (entry && asked.wasDone) entry->wasPresented = false;  // as it was then
+                   if (entry && asked.wasDone) entry->wasPresented = false;  // an earlier version has kept no answer
                    if (!entry) {
                        Present none;
                        none.FeatureId = wanted.FeatureId;

@@ -129,8 +129,8 @@ TEST_F(ContestsTest, TheHighestScoreStaysAndMustBePossible) {
 }
 
 TEST_F(ContestsTest, TheEndIsToldOnceAndUntilItIsHeard) {
-    auto ann = Player("Ann"), bob = Player("Bob");
-    Join(*ann);
+    auto ann = Player("Ann"), bob = Player("Bob"), eve = Player("Eve");
+    for (auto* phone : {&ann, &eve}) Join(**phone);
     const auto present = [&](TestPhone& phone) {
         return phone.Call(GenericTournamentProfilePresent, {id}).result.PresentResult;
     };
@@ -138,13 +138,17 @@ TEST_F(ContestsTest, TheEndIsToldOnceAndUntilItIsHeard) {
     EXPECT_EQ(present(*ann), TournamentActive);
     service->Travel(30 * oneDay);
     EXPECT_EQ(ann->Call(GenericTournamentProfileGetPastUnclaimed, {"race"}).result.FeatureId, id);
-    engine::WebLose("*/present");
-    EXPECT_FALSE(ann->Call(GenericTournamentProfilePresent, {id}).WasAnswered());
-    engine::WebOk();
-    EXPECT_EQ(service->file.Find("SELECT sum(length(answer)) FROM told"), "0") << "a list of fifty is long";
+    for (auto* phone : {&ann, &eve}) {
+        engine::WebLose("*/present");
+        EXPECT_FALSE((*phone)->Call(GenericTournamentProfilePresent, {id}).WasAnswered());
+        engine::WebOk();
+    }
+    service->file.Do("UPDATE told SET answer = '' WHERE device = 'Eve'");  // as an earlier version has kept it
     Open();
-    EXPECT_EQ(present(*ann), Presented);
-    EXPECT_EQ(present(*ann), PreviouslyPresented);
+    for (auto* phone : {&ann, &eve}) {
+        EXPECT_EQ(present(**phone), Presented);
+        EXPECT_EQ(present(**phone), PreviouslyPresented);
+    }
     EXPECT_EQ(ann->Call(GenericTournamentProfileGetPastUnclaimed, {"race"}).result.FeatureId, "");
 }
 

@@ -344,6 +344,9 @@ static bool OnlyLooks(std::string_view endpoint) {
     return name.starts_with("get") || name == "search";
 }
 
+// Stands for an answer that is made anew. The former version tells it as it is, and the phone asks once more.
+static std::string NoAnswer() { return Refused(ReturnCode::ClientConnectionError, "The answer got lost").Write(); }
+
 // Unless the device has asked this before, and did not hear the answer.
 Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body) {
     Json essence = body;
@@ -353,7 +356,7 @@ Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoi
             "SELECT answer FROM told WHERE device = ? AND question = ? AND isLost AND (until IS NULL OR until > ?)",
             asked.device, question, asked.now)) {
         file.Do("UPDATE told SET isLost = 0 WHERE device = ? AND question = ?", asked.device, question);
-        if (!lost->empty()) return Json::Parse(*lost);
+        if (call.ifLost != IfLost::MadeAnew && !lost->empty()) return Json::Parse(*lost);
         asked.wasDone = true;
     }
 
@@ -377,7 +380,8 @@ Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoi
     ForgetLostAnswers(asked.device);
     constexpr int64_t someMinutes = 600;
     file.Do("INSERT OR REPLACE INTO told VALUES (?, ?, ?, 0, ?, NULLIF(?, 0))", asked.device, question,
-            call.ifLost == IfLost::MadeAnew ? "" : answer.Write(), fmt::format("{}", fmt::join(records.changed, "\n")),
+            call.ifLost == IfLost::MadeAnew ? NoAnswer() : answer.Write(),
+            fmt::format("{}", fmt::join(records.changed, "\n")),
             call.ifLost == IfLost::Minutes ? asked.now + someMinutes : 0);
     ForgetOldAnswers();
     KeepNewestAnswers(asked.device);

@@ -100,6 +100,9 @@ TEST_F(ServiceTest, AChangeOfAProgressIsKnownAgainWithoutACopyOfIt) {
             engine::WebLose("*/patch");
             EXPECT_EQ(first.Call(UserSettingsPatch, change).code, ReturnCode::ClientConnectionError);
             EXPECT_LT(std::stoi(*service->file.Find("SELECT ifnull(sum(length(answer)), 0) FROM told")), 10'000);
+            EXPECT_FALSE(ReadStatus(Json::Parse(*service->file.Find("SELECT answer FROM told WHERE until IS NULL")))
+                             .WasAnswered())
+                << "the former version tells it as it stands";
             Open();
             EXPECT_EQ(second.Call(UserSettingsPatch, change).code, ReturnCode::NotLatestVersion) << "this isn't his";
             if (isOvertaken) EXPECT_TRUE(second.Call(UserSettingsPatch, Coins(version++, 80)).WasSuccessful());
@@ -158,6 +161,7 @@ TEST_F(ServiceTest, AWorldOfAnEarlierVersionKnowsWhatItHasAnswered) {
         service->file.Do("DROP TABLE later");
     }
     EXPECT_TRUE(hasLongKeys());
+    service->file.Do("UPDATE told SET answer = ''");  // one of them has kept none to a change
     Open();
     EXPECT_FALSE(hasLongKeys());
     EXPECT_EQ(phone.Call(UserSettingsPatch, Coins(1, 70)).result.UserSettings.value_or(UserSettingsDTO()).Version, 2);
