@@ -63,14 +63,14 @@ void AddGifts(Service& service) {
                    return EngagementRewardClaimResult{true};
                });
 
-    service.On(EmailSubscriptionsSubscribe, [&](Asked&, const EmailSubscriptionsSubscribeParameters& wanted) {
+    service.On(EmailSubscriptionsSubscribe, [&](Asked& asked, const EmailSubscriptionsSubscribeParameters& wanted) {
         constexpr size_t longest = 254;
         const size_t at = wanted.ContactEmail.find('@');
         if (at == 0 || at == std::string::npos || at + 1 == wanted.ContactEmail.size() ||
             std::max(wanted.ContactEmail.size(), wanted.ListName.size()) > longest)
             throw Refusal(ReturnCode::ValidationError, "This is no address");
         CheckRoom(service);
-        service.records.Save(wanted.ListName + "/" + wanted.ContactEmail, Subscription{});
+        service.records.Save(asked.device, Subscription{wanted.ListName, wanted.ContactEmail, asked.now});
         return NullResult();
     });
 }

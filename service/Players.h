@@ -116,7 +116,12 @@ struct ChangedConfiguration {
     Json Module(const std::string& name, const Json& packaged) const;  // with all that is as it comes with the game
 };
 
-// To a mailing list; its id says all.
-struct Subscription {};
+// To a mailing list, by the device that has asked for it: whoever has misspelt his address writes it once more. Earlier versions
+// have kept "list/address" as the id, and nothing else.
+struct Subscription {
+    KEY("list") std::string List;
+    KEY("address") std::string Address;
+    KEY("time") int64_t Time = 0;
+};
 
 }  // namespace service

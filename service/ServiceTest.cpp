@@ -465,6 +465,15 @@ TEST_F(ServiceTest, GiftsAreGivenOnce) {
     EXPECT_EQ(phone.Call(WebshopGetProducts).result.Products.size(), 1u) << "what he has paid for stays on his phone";
 }
 
+// Else one phone puts thousands of strangers there.
+TEST_F(ServiceTest, TheLatestAddressOfAPhoneIsOnTheList) {
+    TestPhone phone(*service, "one");
+    for (const char* address : {"eve@home", "an@home", "ann@home"})
+        EXPECT_TRUE(phone.Call(EmailSubscriptionsSubscribe, {"news", address}).WasSuccessful());
+    EXPECT_EQ(service->file.Find("SELECT group_concat(text ->> 'address') FROM record WHERE type = 'Subscription'"),
+              "ann@home");
+}
+
 // The phone asks again until it has heard the answer, however late: after a night, or once the player has logged in.
 TEST_F(ServiceTest, WhatWasPaidForWaitsForWhoeverClaimedIt) {
     for (const bool logsIn : {false, true}) {
