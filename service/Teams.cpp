@@ -256,26 +256,29 @@ void Teams::Leave(const std::string& profile, int64_t now) {
             file.Do(fmt::format("DELETE FROM {} WHERE team = ?", table), team->id);
         file.Do("DELETE FROM team WHERE id = ?", team->id);
     } else if (team->owner == profile) {
-        constexpr int64_t notLongAgo = 60 * oneDay;
-        const auto mayLead = [&](const TeamMember& member) {
-            if (OtherPlayer::OfProfile(member.profile)) return std::pair(1, member.helps);
-            const int64_t away = now - LastThere(member, now);  // who has given up the game lets nobody in
-            return std::pair(away <= lately ? 3 : away <= notLongAgo ? 2 : 0, member.helps);
-        };
-        HandOver(team->id, std::ranges::max_element(members, {}, mayLead)->profile, now);
+        const auto claim = [&](auto& member) { return ClaimOf(member, now); };
+        HandOver(team->id, std::ranges::max_element(members, {}, claim)->profile, now);
     }
 }
 
-// She has lost her phone, or has given up the game: a friend goes on, who is there, and came first.
+// Who has just come may be a stranger who looks for teams to take.
+Teams::Claim Teams::ClaimOf(const TeamMember& member, int64_t now) const {
+    constexpr int64_t notLongAgo = 60 * oneDay;
+    if (OtherPlayer::OfProfile(member.profile)) return Claim::NobodyPlays;
+    if (member.since > now - lately) return Claim::IsNew;
+    const int64_t away = now - LastThere(member, now);
+    return away <= lately ? Claim::IsFriend : away <= notLongAgo ? Claim::WasFriend : Claim::HasGivenUp;
+}
+
+// She has lost her phone, or has given up the game: a friend goes on. Else the team waits for her.
 void Teams::ReplaceLostOwner(const std::string& id, int64_t now) {
     constexpr int64_t patience = 21 * oneDay;
     const Team team = Wanted(id);
     const auto members = MembersOf(id);
     const auto owner = std::ranges::find(members, team.owner, &TeamMember::profile);
     if (owner == members.end() || OtherPlayer::OfProfile(team.owner) || LastThere(*owner, now) > now - patience) return;
-    const auto heir = std::ranges::find_if(members, [&](auto& member) {
-        return !OtherPlayer::OfProfile(member.profile) && LastThere(member, now) >= now - lately;
-    });
+    const auto heir =
+        std::ranges::find_if(members, [&](auto& member) { return ClaimOf(member, now) == Claim::IsFriend; });
     if (heir != members.end()) HandOver(id, heir->profile, now);
 }
 

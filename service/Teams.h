@@ -66,7 +66,7 @@ public:
     void Enter(const std::string& team, const std::string& profile, int64_t now);  // refuses if it is full
     // Also those come in by it whom nobody sees come: whoever is in a team asks at no other.
     void AddMember(const std::string& team, const std::string& profile, int64_t since, int64_t seen);
-    // An owner leaves his team to a friend who was there lately, if there is one; the last one leaves none behind.
+    // An owner leaves his team to who has the best claim to it; the last one leaves none behind.
     void Leave(const std::string& profile, int64_t now);
     void ReplaceLostOwner(const std::string& team, int64_t now);  // who plays, but hasn't been there for weeks
     void Remove(const std::string& profile, int64_t now);         // he can't come back for a week
@@ -115,6 +115,9 @@ private:
     };
     void ForgetOldWords(const std::string& team, const std::string& sender, int64_t now);
     int64_t LastThere(const TeamMember& member, int64_t now) const;
+    // To lead the team, from least to most; of equals who came first.
+    enum class Claim { HasGivenUp, NobodyPlays, IsNew, WasFriend, IsFriend };
+    Claim ClaimOf(const TeamMember& member, int64_t now) const;
     void HandOver(const std::string& team, const std::string& heir, int64_t now);
     void LetIn(const std::string& team, const std::string& profile, int64_t now);
     void Admit(const std::string& team, const std::string& profile, const std::string& knock, int64_t now);

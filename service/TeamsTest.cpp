@@ -497,19 +497,23 @@ TEST_F(TeamsTest, ATeamOutlivesItsOwnerButNotItsLastMember) {
 TEST_F(TeamsTest, AnOwnerLeavesHisTeamToAFriend) {
     auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve"), kim = Player("Kim");
     const std::string team = Found(*ann);
-    for (auto* friendly : {ben.get(), eve.get()}) ASSERT_TRUE(friendly->Call(JoinTeam, {team}).WasSuccessful());
+    for (auto* friendly : {ben.get(), eve.get()}) {
+        service->Travel(1);
+        ASSERT_TRUE(friendly->Call(JoinTeam, {team}).WasSuccessful());
+    }
     service->Travel(oneDay);  // others have come, and have helped more than anybody who plays
     EXPECT_GT(ann->Call(GetTeam).result.Team->MembersCount, 10);
     const auto plea = ann->Call(RequestLivesInTeam, {.Amount = 5}).result.LivesRequest;
     EXPECT_TRUE(eve->Call(SendLifeInTeam, {plea->Id}).WasSuccessful());
     EXPECT_TRUE(ann->Call(LeaveTeam).WasSuccessful());
-    EXPECT_EQ(ben->Call(GetTeam).result.Team->Owner, ids["Eve"]);
-    EXPECT_TRUE(eve->Call(UpdateTeam, {{.Name = "Eve's Owls", .Type = "closed", .Banner = "Bee"}}).WasSuccessful());
+    EXPECT_EQ(eve->Call(GetTeam).result.Team->Owner, ids["Ben"]) << "he came first, however much she has helped";
+    EXPECT_TRUE(ben->Call(UpdateTeam, {{.Name = "Ben's Owls", .Type = "closed", .Banner = "Bee"}}).WasSuccessful());
     EXPECT_FALSE(kim->Call(JoinTeam, {team}).WasSuccessful());
 }
 
 TEST_F(TeamsTest, AnOwnerLeavesHisTeamToWhoIsStillThere) {
-    auto ann = Player("Ann"), ben = Player("Ben"), dan = Player("Dan"), eve = Player("Eve"), kim = Player("Kim");
+    auto ann = Player("Ann"), ben = Player("Ben"), dan = Player("Dan"), eve = Player("Eve"), kim = Player("Kim"),
+         tom = Player("Tom");
     const std::string team = Found(*ann, "closed"), tilda = "other-9031";
     for (const std::string& who : {ids["Ben"], ids["Dan"], ids["Eve"], tilda, ids["Kim"]}) {
         service->Travel(1);
@@ -520,6 +524,7 @@ TEST_F(TeamsTest, AnOwnerLeavesHisTeamToWhoIsStillThere) {
     service->Travel(20 * oneDay);
     for (const char* name : {"Eve", "Kim"}) service->teams->NoteSeen(ids[name], service->Now());
     service->Travel(7 * oneDay);
+    service->teams->Enter(team, ids["Tom"], service->Now());
     const auto leaves = [&](TestPhone& phone) {
         EXPECT_TRUE(phone.Call(LeaveTeam).WasSuccessful());
         return service->teams->Find(team)->owner;
@@ -527,7 +532,8 @@ TEST_F(TeamsTest, AnOwnerLeavesHisTeamToWhoIsStillThere) {
     EXPECT_EQ(leaves(*ann), ids["Eve"]) << "she came before Kim";
     EXPECT_EQ(leaves(*eve), ids["Kim"]);
     EXPECT_EQ(leaves(*kim), ids["Dan"]) << "not long ago";
-    EXPECT_EQ(leaves(*dan), tilda) << "Ben has given up the game";
+    EXPECT_EQ(leaves(*dan), ids["Tom"]) << "he has just come";
+    EXPECT_EQ(leaves(*tom), tilda) << "Ben has given up the game";
     service->teams->Leave(tilda, service->Now());
     EXPECT_EQ(service->teams->Find(team)->owner, ids["Ben"]) << "there is nobody else";
 }
@@ -552,6 +558,17 @@ TEST_F(TeamsTest, AFriendGoesOnWithTheTeamOfWhoIsGoneForWeeks) {
     const auto hers = std::ranges::find(requests, ids["Kim"], [](auto& one) { return one.Profile->Id; });
     ASSERT_NE(hers, requests.end());
     EXPECT_TRUE(eve->Call(AcceptTeamJoinRequest, {hers->Id}).WasSuccessful());
+}
+
+TEST_F(TeamsTest, WhoHasJustComeTakesNoTeamFromWhoIsAway) {
+    auto ann = Player("Ann"), eve = Player("Eve");
+    const std::string team = Found(*ann);
+    service->Travel(22 * oneDay);
+    ASSERT_TRUE(eve->Call(JoinTeam, {team}).WasSuccessful());
+    for (int day = 0; day <= 14; ++day, service->Travel(oneDay)) {
+        eve->Call(GetTeamChat);
+        EXPECT_EQ(service->teams->Find(team)->owner, ids[day < 14 ? "Ann" : "Eve"]) << day;
+    }
 }
 
 TEST_F(TeamsTest, ANewTeamLeavesRoomForFriends) {

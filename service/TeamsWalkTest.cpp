@@ -140,7 +140,7 @@ protected:
         for (auto& member : members) {
             if (!IsPlayed(member.profile) || member.since >= end) continue;
             EXPECT_FALSE(hasLeft && member.seen > now - 60 * oneDay);
-            EXPECT_FALSE(isGone && member.seen > end - 14 * oneDay);
+            EXPECT_FALSE(isGone && member.seen > end - 14 * oneDay && member.since <= end - 14 * oneDay);
         }
     }
 
