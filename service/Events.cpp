@@ -77,6 +77,12 @@ void ForgetOldEvents(Service& service, double now, int64_t brought) {
            OldestCounted(now));
 }
 
+// What has gone leaves its room within the file, and not on the disk: else a disk that events have filled would take none again.
+bool HasRoom(Service& service) {
+    constexpr int mostPagesOfReport = 256;
+    return service.HasRoomForEvents() || std::stoi(*service.file.Find("PRAGMA freelist_count")) >= mostPagesOfReport;
+}
+
 }  // namespace
 
 void AddEvents(Service& service) {
@@ -90,7 +96,6 @@ void AddEvents(Service& service) {
             if (signature.empty() || device.size() > longestId) return Told(MissingHeaders);
             if (!engine::SameDigest(signature, engine::ToHex(engine::HmacSha256(service.GameSecret(), question.body))))
                 return Told(InvalidSignature);
-            if (!service.HasRoomForEvents()) return Told(TryLater);
             Json body;
             try {
                 body = ReadQuestion(path, question.body);
@@ -102,6 +107,11 @@ void AddEvents(Service& service) {
             engine::Database::Transaction whole(service.file);
             const int64_t before = service.file.Changes();
             const double now = service.clock.Now();
+            if (!HasRoom(service)) {
+                ForgetOldEvents(service, now, std::ssize(question.body));
+                whole.Commit();
+                return Told(TryLater);
+            }
             service.file.Do("INSERT OR IGNORE INTO pool VALUES (?, ?, ?)", signature, device, now);
             if (service.file.Changes() == before) return Told(NoError);
             AddCounts(service, device, body, now);

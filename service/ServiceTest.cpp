@@ -714,6 +714,26 @@ TEST_F(EventsTest, LongOnesGoFewAtATime) {
     EXPECT_EQ(left(), 0) << "whoever comes takes one along";
 }
 
+TEST_F(EventsTest, OnAFullDiskNewOnesTakeThePlaceOfOldOnes) {
+    const std::string much(60'000, 'x');
+    int number = 0;
+    const auto isTaken = [&] {
+        return Tell("/collect/", fmt::format(R"({{"n":{},"eventList":[{{"eventName":"x","a":"{}"}}]}})", ++number,
+                                             much)) == R"({"rc":0})";
+    };
+    const auto pages = [&] { return *service->file.Find("PRAGMA page_count"); };
+    for (int i = 0; i < 40; ++i) EXPECT_TRUE(isTaken());
+    const std::string before = pages();
+    service->leavesFree = std::numeric_limits<uintmax_t>::max();
+    for (int i = 0; i < 10; ++i) EXPECT_FALSE(isTaken()) << "none is old";
+    service->Travel(31 * oneDay);
+    int taken = 0;
+    for (int i = 0; i < 60; ++i) taken += isTaken();
+    EXPECT_GT(taken, 20);
+    EXPECT_FALSE(isTaken()) << "the old ones have gone";
+    EXPECT_EQ(pages(), before);
+}
+
 TEST_F(EventsTest, OnlyWhatWasToldAndHasNotComeIsMissing) {
     Tell("a", 0, 3, 3);
     Tell("a", 1, 5, std::nullopt);  // he left before his phone told how many there were

@@ -134,8 +134,9 @@ private:
             tellsOfDisk = std::min(tellsOfDisk, world.Now() + tenMinutes);
         } else if (world.Now() >= tellsOfDisk) {
             tellsOfDisk = world.Now() + engine::oneDay;
-            foundation::Log::Warning(
-                category, "The disk is nearly full: no events are taken, and soon no new progress or pictures");
+            foundation::Log::Warning(category,
+                                     "The disk is nearly full: events only take the place of old ones, and soon no new "
+                                     "progress or pictures are taken");
         }
     }
 
