@@ -126,8 +126,10 @@ std::shared_ptr<const void> LiveFeatureBase::Read(const std::string& id, const J
 
 std::string LiveFeatureBase::WhyNot() const {
     if (!IsEnabled()) return "Enabled";
-    const auto next = manager.GetAvailableFeature(*this);
-    return next ? Missing(next->Id) : "AvailableFeature";
+    if (Next()) return {};
+    for (auto& feature : manager.GetAvailableFeatures(*this))
+        if (auto missing = Missing(feature); !missing.empty()) return missing;
+    return "AvailableFeature";
 }
 
 bool LiveFeatureBase::Begin(Running* begun) {
@@ -145,12 +147,16 @@ void LiveFeatureBase::EndOrBegin() {
     if (over.empty()) Begin();
 }
 
+std::optional<FeatureData> LiveFeatureBase::Next() const {
+    if (!IsEnabled() || (!facts.many && manager.HasActiveFeature(*this))) return std::nullopt;
+    for (auto& feature : manager.GetAvailableFeatures(*this))
+        if (!Find(feature.Id) && Missing(feature).empty()) return feature;
+    return std::nullopt;
+}
+
 bool LiveFeatureBase::Begin() {
     bool hasBegun = false;
-    for (auto& feature : manager.GetAvailableFeatures(*this)) {
-        if (!facts.many && manager.HasActiveFeature(*this)) break;
-        if (Missing(feature.Id).empty()) hasBegun |= Begin(feature.Id);
-    }
+    for (auto next = Next(); next && Begin(next->Id); next = Next()) hasBegun = true;
     return hasBegun;
 }
 

@@ -70,6 +70,9 @@ public:
     void End();           // now, whatever its time
     bool BeginAnyway();   // on a day of the schedule, whatever it waits for
 
+    // The first on offer whose conditions all hold: the one that begins.
+    std::optional<FeatureData> Next() const;
+
     // Where several may be on, each by its id.
     std::vector<std::string> IdsOn() const;     // the oldest first; also after their time, until they have ended
     std::vector<std::string> IdsOver() const;   // whose time is over, and the service has confirmed that
@@ -97,7 +100,7 @@ protected:
     bool CanRead(const std::string& id, const Json& meta) const override { return Read(id, meta) != nullptr; }
 
     virtual std::shared_ptr<const void> ReadMeta(const Json& meta) const = 0;
-    virtual std::string Missing(const std::string& id) const = 0;  // the condition that holds it back; empty: none
+    virtual std::string Missing(const FeatureData& next) const = 0;  // the condition that holds it back; empty: none
     virtual void HasBegun(Running& running) = 0;
     virtual void HasEnded(FeatureEnded& ended) = 0;
 
@@ -123,16 +126,18 @@ public:
         EndReason reason;
     };
     struct Condition {
-        // It may take the metadata.
+        // It may take the metadata, and what the schedule says of its time.
         template <class F> Condition(std::string name, F question) : name(std::move(name)) {
-            if constexpr (std::is_invocable_v<F&, const M&>) {
+            if constexpr (std::is_invocable_v<F&, const M&, const FeatureData&>) {
                 holds = std::move(question);
+            } else if constexpr (std::is_invocable_v<F&, const M&>) {
+                holds = [question = std::move(question)](const M& meta, auto&) { return question(meta); };
             } else {
-                holds = [question = std::move(question)](const M&) { return question(); };
+                holds = [question = std::move(question)](const M&, auto&) { return question(); };
             }
         }
         std::string name;
-        std::function<bool(const M&)> holds;
+        std::function<bool(const M&, const FeatureData&)> holds;
     };
     struct Options {
         std::string type;                        // as the schedule names it
@@ -203,11 +208,11 @@ private:
     std::shared_ptr<const void> ReadMeta(const Json& meta) const override {
         return std::make_shared<const M>(JsonSerializer::FromJson<M>(meta));
     }
-    std::string Missing(const std::string& id) const override {
-        const auto meta = Meta(id);
+    std::string Missing(const FeatureData& next) const override {
+        const auto meta = Meta(next.Id);
         if (!meta) return "ReadableMetaData";
         for (auto& condition : options.conditions)
-            if (!condition.holds(*meta)) return condition.name;
+            if (!condition.holds(*meta, next)) return condition.name;
         return {};
     }
     void HasBegun(Running& running) override {

@@ -3,6 +3,7 @@
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/levelplay/EndOfContent.h"
 #include "game/levelplay/LevelFlows.h"
@@ -58,6 +59,26 @@ TEST(AttemptsTournamentTest, EachShowHasItsLevels) {
     EXPECT_EQ(onTheWay.league.PointsSoFar(), 18);
     EXPECT_EQ(forWinners.league.PointsSoFar(), 10);
     EXPECT_EQ(forWinners.league.HighestTier(), 0);
+}
+
+// Each group of players has its own.
+TEST(AttemptsTournamentTest, OfTwoShowsTheOneThatIsHisBegins) {
+    TestGame game;
+    game.Configure(R"({"NewToday": {"Things": []}})");
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(25);
+    auto& event = game.Get<AttemptsTournamentMP>().show.league.event;
+    const auto show = [&](const char* id, int hoursLeft, int chapter) {
+        return backend::FeatureDTO{
+            .Id = id,
+            .Type = "attempts-tournament",
+            .EndAt = game.Now() + hoursLeft * 3600,
+            .Meta = Json::Object{{"MinimumHoursRemainingToActivate", 12}, {"TargetChapter", chapter}},
+            .MetaVersion = 4};
+    };
+    game.Schedule({show("theirs", 6, 99), show("his", 24, -1)});
+    game.ShowMap();
+    game.Seconds(1);
+    EXPECT_EQ(event.Id(), "his") << event.missing();
 }
 
 namespace {

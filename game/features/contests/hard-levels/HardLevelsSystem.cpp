@@ -1,5 +1,6 @@
 #include "game/features/contests/hard-levels/HardLevelsSystem.h"
 
+#include "engine/base/Collections.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 
@@ -11,9 +12,13 @@ std::optional<Json> HardLevelsSystem::Upgrade(Json meta, int from) {
     return meta;
 }
 
-std::string HardLevelsSystem::AvailableId() const {
-    const auto next = needs.features.GetAvailableFeature(event);
-    return next ? next->Id : "";
+bool HardLevelsSystem::IsRejectedStillListed() const {
+    return Contains(needs.features.GetAvailableFeatures(event), state->LastRejectedFeatureID, &FeatureData::Id);
+}
+
+bool HardLevelsSystem::IsNext(const FeatureData& trail) const {
+    const auto next = event.Next();
+    return next && next->Id == trail.Id;
 }
 
 // ---- Levels ----
@@ -56,7 +61,7 @@ Handle<IVisualGift> HardLevelsSystem::CreateChest() {
 
 Routine<> HardLevelsSystem::AtMap(views::IViewPresentation& views) {
     presents.Forget();
-    if (CanBegin()) co_await Invite(views);
+    if (auto next = event.Next()) co_await Invite(views, std::move(*next));
     if (!event.Data()) co_return;
     if (Track().AreAllTaken())
         co_await EndWith(views, "HardLevels/HardLevelsCompletedPopup");
@@ -65,41 +70,41 @@ Routine<> HardLevelsSystem::AtMap(views::IViewPresentation& views) {
 }
 
 // Closing it declines for good. Whoever has won all levels has nothing to lose: for him it begins at once.
-Routine<> HardLevelsSystem::Invite(views::IViewPresentation& views) {
+Routine<> HardLevelsSystem::Invite(views::IViewPresentation& views, FeatureData trail) {
     if (needs.levels.AllLevelsCompleted()) {
         if (event.Begin()) co_await ShowInfo(views);
         co_return;
     }
-    const auto next = needs.features.GetAvailableFeature(event);
     auto& view = Create<HardLevelsStartView>("HardLevels/HardLevelsStartPopup");
-    view.Initialize(event.AllMetaData().front()->HardLevelRushRewards.back().LevelIndex);
-    const int64_t untilEnd = std::min<int64_t>(next->CorrectedEndUnixTime() - needs.features.ServerTime(), INT32_MAX);
-    const int64_t hisTime = next->MaxDuration > 0 ? std::min<int64_t>(next->MaxDuration, untilEnd) : untilEnd;
+    view.Initialize(event.Meta(trail.Id)->HardLevelRushRewards.back().LevelIndex);
+    const int64_t untilEnd = std::min<int64_t>(trail.CorrectedEndUnixTime() - needs.features.ServerTime(), INT32_MAX);
+    const int64_t hisTime = trail.MaxDuration > 0 ? std::min<int64_t>(trail.MaxDuration, untilEnd) : untilEnd;
     view.timer->Setup(static_cast<float>(hisTime), {.TimeFormatOptions = DetailedDaysFormatting});
     bool isWanted = false, isRejected = false;
     On ok{view.okButtonClicked, [&] { isWanted = true; }};
     On dismiss{view.dismissClicked, [&] { isRejected = true; }};
     views::ScopedView closed(&view);
     auto shown = views.ShowView(view);
-    while (!isRejected && CanBegin() && !shown->ClosingResult.has_value()) {
-        if (std::exchange(isWanted, false)) co_await Confirm(views);
+    while (!isRejected && IsNext(trail) && !shown->ClosingResult.has_value()) {
+        if (std::exchange(isWanted, false)) co_await Confirm(views, trail);
         co_await Frame{};
     }
     if (!isRejected) co_return;
-    state->LastRejectedFeatureID = next->Id;
+    state->LastRejectedFeatureID = trail.Id;
     state.Save();
 }
 
-Routine<> HardLevelsSystem::Confirm(views::IViewPresentation& views) {
+Routine<> HardLevelsSystem::Confirm(views::IViewPresentation& views, FeatureData trail) {
     auto& view = Create<HardLevelsConfirmView>("HardLevels/HardLevelsConfirmStartPopup");
     const auto level = needs.levels.GetNextLevelProxyToPlay();
-    const auto meta = event.AllMetaData().front();
+    const auto meta = event.Meta(trail.Id);
     auto rules = needs.playLevels.StartingMoves;  // it is not on yet, so without its own
     const int usual = levelplay::LevelSession(level, rules).GetStartingMovesAvailable();
     rules.HardLevel = [&meta](auto& one) { return meta->StartingMoves(one); };
     view.Initialize(usual, levelplay::LevelSession(level, rules).GetStartingMovesAvailable());
-    if (co_await views::Ask<bool>(views, view, {{view.okButtonClicked, true}, {view.dismissClicked, false}}))
-        event.Begin();
+    const bool isSure =
+        co_await views::Ask<bool>(views, view, {{view.okButtonClicked, true}, {view.dismissClicked, false}});
+    if (isSure && IsNext(trail)) event.Begin();
 }
 
 Routine<> HardLevelsSystem::ShowInfo(views::IViewPresentation& views) {

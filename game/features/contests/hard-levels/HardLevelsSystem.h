@@ -38,7 +38,7 @@ struct HardLevelsSystem : composition::SystemComposer {
         {.type = "hard-levels-vistel",
          .metaVersion = 3,
          .moment = Moment::Own,
-         .conditions = {{"NotRejected", [this] { return state->LastRejectedFeatureID != AvailableId(); }},
+         .conditions = {{"NotRejected", [this] { return !IsRejectedStillListed(); }},
                         {"NoLevelRush", [this] { return !IsLevelRush(); }},
                         {"LevelReached",
                          [this](const HardLevelsMetaData& meta) {
@@ -112,8 +112,8 @@ private:
     // While there is something to win. A level rush that comes from his other phone goes first.
     bool IsHard() const { return event.IsOn() && HasPresents() && !Track().AreAllTaken() && !IsLevelRush(); }
     bool HasPresents() const { return event.Data() && !Rewards().empty(); }  // the service may change them
-    std::string AvailableId() const;
-    bool CanBegin() const { return !event.Data() && event.missing().empty(); }
+    bool IsRejectedStillListed() const;  // then none is offered, or two would take turns
+    bool IsNext(const FeatureData& trail) const;
 
     void Count(const levelplay::LevelResult& level);
     void ShowStart(Object& made) const;
@@ -121,8 +121,8 @@ private:
     static Handle<IVisualGift> CreateChest();
 
     Routine<> AtMap(views::IViewPresentation& views);
-    Routine<> Invite(views::IViewPresentation& views);
-    Routine<> Confirm(views::IViewPresentation& views);
+    Routine<> Invite(views::IViewPresentation& views, FeatureData trail);
+    Routine<> Confirm(views::IViewPresentation& views, FeatureData trail);
     Routine<> ShowInfo(views::IViewPresentation& views);
     Routine<> EndWith(views::IViewPresentation& views, std::string look);
     static std::optional<Json> Upgrade(Json meta, int from);

@@ -31,7 +31,7 @@ protected:
     }
     static LevelProxy Level(const std::string& file) { return {"Main", TestGame::IndexOfLevel(file)}; }
     void Build() { feature = &game.Get<HardLevelsSystem>(); }
-    void Schedule(const std::string& id, std::vector<backend::FeatureDTO> all = {}, int seconds = oneDay) {
+    backend::FeatureDTO Trail(const std::string& id, int seconds = oneDay) {
         Json meta = Json::Parse(R"({"LevelDatabaseContext": "Main", "RequiredLevel": 20,
             "MovesReduction": {"EarlyGameMovesReduction": {"DefaultNormalLevelDecrease": 1},
                 "MidGameMovesReduction": {"DefaultNormalLevelDecrease": 2, "DefaultHardLevelDecrease": 3},
@@ -42,11 +42,14 @@ protected:
         meta["MovesReduction"]["MidGameLevelThreshold"] = Level("060").HumanNumber();
         meta["HardLevelsDefinitions"] =
             Json::Array{Json::Object{{"HumanNumber", Level("033").HumanNumber()}, {"HardMoves", 7}}};
-        all.push_back({.Id = id,
-                       .Type = "hard-levels-vistel",
-                       .EndAt = game.Now() + seconds,
-                       .Meta = std::move(meta),
-                       .MetaVersion = 3});
+        return {.Id = id,
+                .Type = "hard-levels-vistel",
+                .EndAt = game.Now() + seconds,
+                .Meta = std::move(meta),
+                .MetaVersion = 3};
+    }
+    void Schedule(const std::string& id, std::vector<backend::FeatureDTO> all = {}, int seconds = oneDay) {
+        all.push_back(Trail(id, seconds));
         game.Schedule(std::move(all));
     }
     void TakePresentsAway(int seconds = oneDay) {
@@ -151,8 +154,24 @@ TEST_F(HardLevelsTest, WhoDeclinesIsNotAskedAgain) {
         "tap HardLevelsStartPopup(Clone)/panel/close\ngone HardLevelsStartPopup");
     EXPECT_FALSE(feature->event.IsOn());
     EXPECT_FALSE(feature->event.Begin());
+    Schedule("trail-2", {Trail("trail-1")});
+    EXPECT_FALSE(feature->event.Begin()) << "nor by another one beside it";
     Schedule("trail-2");
     EXPECT_TRUE(feature->event.Begin());
+}
+
+// Each group of players has its own.
+TEST_F(HardLevelsTest, OfTwoTrailsHeIsInvitedToTheOneThatIsHis) {
+    auto other = Trail("trail-1", 2);
+    other.Meta = Json::Parse(R"({"RequiredLevel": 50, "HardLevelRushRewards": []})");
+    Schedule("trail-2", {other});
+    game.ShowMap();
+    EXPECT_NE(game.Await<HardLevelsStartView>().mainLabel->text.find("2 hard levels"), std::string::npos);
+    game.Seconds(3);  // that the other one is over is nothing to him
+    game.Play(
+        "tap HardLevelsStartPopup(Clone)/panel/ok\ntap HardLevelsConfirmStartPopup(Clone)/dialog/ok\n"
+        "gone HardLevelsStartPopup");
+    EXPECT_EQ(feature->event.Id(), "trail-2");
 }
 
 TEST_F(HardLevelsTest, ATrailWithoutAnEndIsNotOverWhenItInvites) {

@@ -88,10 +88,9 @@ LeagueEvent::Options League::EventOptions() {
          [this](const LeagueMetaData& meta) {
              return meta.TargetChapter < 1 || meta.TargetChapter == needs.chapters.GetMaxAvailableChapter("Main");
          }},
-        {"TimeLeft", [this](const LeagueMetaData& meta) {
-             const auto next = needs.features.GetAvailableFeature(event);
-             return !next || next->CorrectedEndUnixTime() - needs.features.ServerTime() >=
-                                 meta.MinimumHoursRemainingToActivate * 3600;
+        {"TimeLeft", [this](const LeagueMetaData& meta, const FeatureData& next) {
+             return next.CorrectedEndUnixTime() - needs.features.ServerTime() >=
+                    meta.MinimumHoursRemainingToActivate * 3600;
          }}};
     for (auto& more : options.conditions) conditions.push_back(more);
     return {.type = options.type,
