@@ -156,7 +156,8 @@ void Faults::CheckReward(const Json& json, const ObjectiveDefinition& objective)
     if (std::min({objective.EnergyReward, objective.CurrencyReward, objective.PhotoAlbumReward}) < 0)
         Add(files.Objectives, json, "{} pays less than nothing", objective.Person);
     if (files.MayBeNewer) return;
-    if (std::max({objective.EnergyReward, objective.CurrencyReward, objective.PhotoAlbumReward}) == 0 &&
+    if (std::max({objective.EnergyReward, objective.CurrencyReward, objective.PhotoAlbumReward,
+                  objective.SeasonReward}) == 0 &&
         objective.PieceReward.empty())
         Add(files.Objectives, json, "{} pays nothing", objective.Person);
     const auto check = [&](const char* key, int paid, int most) {
@@ -165,6 +166,7 @@ void Faults::CheckReward(const Json& json, const ObjectiveDefinition& objective)
     check("energy", objective.EnergyReward, 100);
     check("currency", objective.CurrencyReward, 50);
     check("album", objective.PhotoAlbumReward, 300);
+    check("season", objective.SeasonReward, 50);
 }
 
 void Faults::CheckObjectives() {

@@ -502,6 +502,8 @@ TEST(MergeContentTest, ASlipIsNamedWithItsFileAndLine) {
          "3: Odrin pays 50000 'currency': 50 at most"},
         {orders, R"("energy": 5, "currency": 5, "album": 4})", R"("album": 0})", "3: Odrin pays nothing"},
         {orders, R"("album": 4})", R"("album": 600})", "3: Odrin pays 600 'album': 300 at most"},
+        {orders, R"("energy": 5, "currency": 5, "album": 4})", R"("season": 500})",
+         "3: Odrin pays 500 'season': 50 at most"},
         {orders, nullptr, R"({"objectives": [{"person": "Odrin", "wants": [{"id": "Rose2"}], "energy": 5}]})",
          "1: who has served all would wait in vain"},
         {board, nullptr, "{}", "1: there is no board: it needs 'rows'"},
