@@ -53,7 +53,8 @@ TEST(PlacesTest, EachTaskAndEachMapThatDataNamesIsThere) {
     features::TestGame game;
     const auto tasks = game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>();
     const auto maps = game.Get<content::IVistelAssetLoader>().LoadAsset<map::MapsSetup>();
-    const std::regex named(R"((\w+/[0-9]+/\w+)|\bmapI[dD]"?[=:] ?"?(\w+))");
+    const std::regex named(
+        R"(\b(?:opensWith|taskToUnlockAfter)["=: ]+([\w/]+)|(\w+/[0-9]+/\w+)|\bmapI[dD]"?[=:] ?"?(\w+))");
     int found = 0;
     for (auto* kind : {"*.json", "*.view"})
         for (auto& file : engine::Files::List("assets", kind, true)) {
@@ -62,8 +63,8 @@ TEST(PlacesTest, EachTaskAndEachMapThatDataNamesIsThere) {
             for (std::string line; std::getline(text, line);) {
                 ++number;
                 for (std::sregex_iterator one(line.begin(), line.end(), named), end; one != end; ++one, ++found) {
-                    const bool isMap = (*one)[2].matched;
-                    const std::string name = (*one)[isMap ? 2 : 1];
+                    const bool isMap = (*one)[3].matched;
+                    const std::string name = one->format("$1$2$3");
                     EXPECT_TRUE(isMap ? maps->MapIDExists(name) : tasks->DoesTaskExist(name))
                         << "assets/" << file << ":" << number << ": there is no " << (isMap ? "map" : "task") << " '"
                         << name << "'";
