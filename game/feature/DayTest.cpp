@@ -1,10 +1,14 @@
 #include "game/feature/Day.h"
 
 #include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
 #include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/Dates.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/liveops/LiveFeature.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features {
 
@@ -78,20 +82,63 @@ TEST_F(DayTest, AClockSetBackAndPutRightSkipsNone) {
     EXPECT_EQ(Today(), 1);
 }
 
-TEST_F(DayTest, APhoneAheadOfTheServiceGainsAWeekAtMost) {
+TEST_F(DayTest, WithoutALineThePhonesClockLeadsByAMonthAtMost) {
     game.Away(400 * day);
     EXPECT_EQ(Today(), 400) << "there is nothing better to go by";
     game.Away(-400 * day);
     TheServiceAnswers();
     EXPECT_EQ(Today(), 0) << "what the phone alone has said is forgotten";
     game.Away(400 * day);
-    EXPECT_EQ(Today(), 7);
+    EXPECT_EQ(Today(), 31);
     game.Away(-400 * day);
+    EXPECT_EQ(Today(), 0) << "and that again";
+    game.Away(day);
+    EXPECT_EQ(Today(), 1);
+}
+
+TEST_F(DayTest, OneThatThePhoneAloneHadSaidIsTakenBackAlsoInOlderSaves) {
+    const persistence::Saved<DayState> state{game.Get<persistence::UserSettings>()};
     TheServiceAnswers();
-    EXPECT_EQ(Today(), 7) << "those gifts are taken";
-    game.Away(8 * day);
+    const int today = game.Get<Day>().Today();
+    for (const int ahead : {5, 1}) {
+        state->Latest = today + ahead;
+        TheServiceAnswers();
+        EXPECT_EQ(Today(), 0) << ahead;
+    }
+    game.Away(10 * hour);
     TheServiceAnswers();
-    EXPECT_EQ(Today(), 8);
+    const persistence::Saved<DayState> later{game.Get<persistence::UserSettings>()};
+    later->Latest = today + 1;
+    EXPECT_EQ(Today(), 1) << "it has begun further east, from where he may come";
+}
+
+// By then he would have been offered the gift of a far day.
+TEST_F(DayTest, StaysWhatItWasUntilTheServiceHasAnsweredOrFailedTo) {
+    TheServiceAnswers();
+    for (const bool answers : {true, false}) {
+        game.backend.answers[backend::FeaturesGet.path] = [answers, now = game.Now()](auto&) -> engine::Json {
+            return answers ? engine::Json::Object{{"time", now}} : engine::Json::Object{{"returnCode", "TimedOut"}};
+        };
+        game.Away(5 * day);
+        std::optional<liveops::LiveFeature<>> race(std::in_place, game.Get<liveops::FeatureManager>(),
+                                                   liveops::LiveFeature<>::Options{.type = "race"});
+        const auto expectToStay = [&](int before) {
+            game.backend.secondsToAnswer = 3;
+            game.Seconds(2);
+            EXPECT_EQ(Today(), before);
+            EXPECT_GT(game.Get<Day>().SecondsLeft(), 0);
+            game.Seconds(2);
+        };
+        expectToStay(0);
+        EXPECT_EQ(Today(), answers ? 0 : 5) << "after a start";
+        engine::Application::SetHidden(true);
+        Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 3000LL * day);
+        engine::Application::SetHidden(false);
+        expectToStay(answers ? 0 : 5);
+        EXPECT_EQ(Today(), answers ? 0 : 8) << "after a return";
+        race.reset();
+        game.Away(-8 * day);
+    }
 }
 
 }  // namespace features

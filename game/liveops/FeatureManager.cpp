@@ -71,6 +71,7 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
     });
     foreground = On(life.ApplicationWillEnterForeground, [this] {
         SyncStabilizedTime();
+        isWaitingForTime = true;
         if (!handlers.empty()) update.Start(AskForFeatures());  // what is on its way may be of yesterday
     });
     merged = On(settings.SettingsMerged, [this] {
@@ -441,6 +442,7 @@ void FeatureManager::ServerTimeUpdated(int64_t serverTime) {
     timers.AddTimer(TIME_STAMP_KEY, INT32_MAX);
     confirmedTime = static_cast<double>(serverTime) - engine::Clock::RealTime();
     State().ServerTimestamp = serverTime;
+    isWaitingForTime = false;
     if (isFirst) SyncStabilizedTime();
 }
 

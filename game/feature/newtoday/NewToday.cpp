@@ -16,7 +16,7 @@ std::string NewTodayState::WhyNot(const NewThing& thing, int today, int level) c
     if (Knows(thing)) return {};
     if (today - FirstDay + 1 < thing.Day) return fmt::format("it comes on the player's day {}", thing.Day);
     if (level < thing.Level) return fmt::format("it waits for level {}", thing.Level);
-    if (!thing.IsQuiet && LatestNew >= today) return "something else is new today";
+    if (!thing.IsQuiet && LatestNew == today) return "something else is new today";
     return {};
 }
 

@@ -62,6 +62,14 @@ TEST_F(NewTodayTest, OneNewThingComesADay) {
     EXPECT_EQ(news->WhyNot("race"), "");
 }
 
+TEST_F(NewTodayTest, WhatHeHasMetWithHisClockAheadHoldsNothingBackOnceThatIsRight) {
+    const int64_t now = engine::Clock::UtcMilliseconds();
+    engine::Clock::SetUtcMilliseconds(now + 5000LL * oneDay);
+    EXPECT_TRUE(news->Begins("teams"));
+    engine::Clock::SetUtcMilliseconds(now);
+    EXPECT_EQ(news->WhyNot("winter"), "");
+}
+
 TEST_F(NewTodayTest, WhatStandsEarlierInTheTableIsNotCrowdedOut) {
     bool isReady = false;
     news->Announce("teams", [&] { return isReady; });

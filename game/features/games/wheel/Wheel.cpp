@@ -59,15 +59,21 @@ bool Wheel::IsWorthATurn(const WheelOfFortuneReward& prize) const {
     return !inventory.WhatCanBeGiven(prize.Reward).empty();
 }
 
+// Whoever has turned it on a later day, by his phone's clock, is there until that has come.
+DateTime Wheel::Now() const {
+    auto* data = event.Data();
+    return data ? std::max(day.Now(), data->LastSpinTimeStamp) : day.Now();
+}
+
 int Wheel::SpinsMadeToday() const {
     auto* data = event.Data();
-    const auto found = data ? data->SpinsMade.find(KeyOf(day.Now())) : decltype(data->SpinsMade.end()){};
+    const auto found = data ? data->SpinsMade.find(KeyOf(Now())) : decltype(data->SpinsMade.end()){};
     return data && found != data->SpinsMade.end() ? found->second : 0;
 }
 
 int Wheel::Progress() const {
     auto* data = event.Data();
-    const bool isFromToday = data && data->LastSpinTimeStamp.Date() == day.Now().Date();
+    const bool isFromToday = data && data->LastSpinTimeStamp.Date() == Now().Date();
     return isFromToday ? std::min(data->Progress, Steps()) : 0;
 }
 
@@ -75,7 +81,7 @@ int Wheel::SpinsLeft() const { return std::max(0, Meta()->StepsConfig.DailySpins
 
 int Wheel::SecondsOfRest() const {
     auto* data = event.Data();
-    if (!data || SpinsLeft() == 0) return day.SecondsLeft();
+    if (!data || SpinsLeft() == 0) return day.SecondsLeft() + static_cast<int>(Now().Date() - day.Now().Date());
     if (!data->DidLastSpinTriggerProgressCooldown) return 0;
     const int rest = Meta()->StepsConfig.CooldownAfterReset;
     const double passed = day.SecondsSince(data->LastSpinUtc, data->LastSpinTimeStamp);
@@ -102,9 +108,9 @@ Spin Wheel::Turn(int prize) {
     if (isFull) spin.chest = rewards.Grant(meta->GoalReward.Reward, "WheelOfFortuneGoal");
     if (SpinsMadeToday() == 0 && data->LastSpinTimeStamp != DateTime()) ++data->Resets;
     data->Progress = isFull ? 0 : spin.progress;
-    data->SpinsMade = {{KeyOf(day.Now()), SpinsMadeToday() + 1}};
+    data->SpinsMade = {{KeyOf(Now()), SpinsMadeToday() + 1}};
     data->DidLastSpinTriggerProgressCooldown = isFull && SpinsLeft() > 0;  // else it rests until midnight
-    data->LastSpinTimeStamp = day.Now();
+    data->LastSpinTimeStamp = Now();
     data->LastSpinUtc = day.Utc();
     event.Save();
     return spin;

@@ -127,6 +127,7 @@ public:
     Spin Turn(int prize);  // once it is paid for, in the same frame
 
 private:
+    DateTime Now() const;
     int SpinsMadeToday() const;
     bool IsWorthATurn(const WheelOfFortuneReward& prize) const;
 

@@ -94,6 +94,26 @@ TEST_F(WheelTest, EachDayBeginsWithAFreeTurnAndAnEmptyTower) {
     EXPECT_EQ(Rules().Progress(), 0);
 }
 
+// Without a line. He has had some turns earlier, and not more of them.
+TEST_F(WheelTest, EachDayHasOneFreeTurnHoweverOftenHisClockGoesAheadAndBack) {
+    const auto setClock = [](int days) {
+        engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + int64_t{days} * oneDay * 1000);
+    };
+    setClock(3);
+    EXPECT_TRUE(Rules().Cost().IsFree());
+    for (int turn = 0; turn < 2; ++turn) Turn();
+    for (const int days : {-3, 2, 1, -3}) {
+        setClock(days);
+        EXPECT_FALSE(Rules().Cost().IsFree()) << days;
+        EXPECT_EQ(Rules().SpinsLeft(), 2);
+        EXPECT_EQ(Rules().Progress(), 2);
+    }
+    for (int turn = 0; turn < 2; ++turn) Turn();
+    EXPECT_NEAR(Rules().SecondsOfRest(), 4 * oneDay, 60);
+    setClock(4);
+    EXPECT_TRUE(Rules().Cost().IsFree());
+}
+
 TEST_F(WheelTest, AllPrizesHaveTheSameChance) {
     constexpr int turns = 100'000, prizes = 5, usual = turns / prizes;
     std::array<int, prizes> won{};
