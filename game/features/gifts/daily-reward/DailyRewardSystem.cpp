@@ -1,7 +1,7 @@
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
 
+#include "engine/scene/Application.h"
 #include "game/economy/Inventory.h"
-#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 
 namespace features::daily_reward {
@@ -13,7 +13,7 @@ static const CatalogItem* FindOffer(const ShopCatalog& catalog, Days lost) {
     return catalog.GetCatalogItem(CatalogItemIdentifier::RestoreDailyProgress(std::min(lost.Count(), 7)));
 }
 
-// Again, if his other phone has taken gifts while the window was open, and another day's is next.
+// Again, if another day's is next: while the window was open his other phone has taken gifts, or his clock was put right.
 Routine<> DailyRewardSystem::Run(views::IViewPresentation& views) {
     while (daily.IsThereOne(needs.day.Now()) && co_await Offer(views)) {
     }
@@ -27,12 +27,14 @@ Routine<bool> DailyRewardSystem::Offer(views::IViewPresentation& views) {
     views::ScopedView closes{view};
 
     const auto standing = [&] { return std::tuple(daily.WasTaken(now), daily.NextDay(), daily.HasMissedDays(now)); };
-    const auto isOutdated = [&, before = standing()] { return standing() != before; };
-    On merged{needs.settings.SettingsMerged, [&] {
-                  if (isOutdated() && IsOpen(view)) view->Close();
-              }};
+    const auto isOutdated = [&, before = standing()] {
+        return standing() != before || needs.day.Now().Date() < now.Date();
+    };
+    On frame{engine::Application::FrameBegan, [&] {
+                 if (isOutdated() && IsOpen(view)) view->Close();
+             }};
     const auto days = co_await WaitForClaim(view, now);
-    merged.End();
+    frame.End();
     if (isOutdated()) co_return true;
     if (!days) co_return false;  // others have closed it; it comes again
     co_await Give(view, *days, now);

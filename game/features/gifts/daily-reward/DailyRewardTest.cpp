@@ -1,6 +1,7 @@
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
@@ -293,6 +294,19 @@ TEST_F(DailyRewardTest, TheOpenWindowGoesOnFromTheDayThatHisOtherPhoneHasReached
     game.Seconds(1);
     Take();
     EXPECT_EQ(Amount(InventoryItem::Coin), 1001) << "the fourth day's";
+}
+
+TEST_F(DailyRewardTest, TheGiftOfAFarDayGoesAsSoonAsHisClockIsRight) {
+    Take();
+    game.backend.answers.clear();  // without a line
+    ComeBack(5 * day);
+    ASSERT_TRUE(IsShown());
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() - 5000LL * day);
+    game.Seconds(1);
+    EXPECT_FALSE(IsShown());
+    ComeBack(day);
+    Take();
+    EXPECT_EQ(Amount(InventoryItem::Coin), 11) << "the second day's";
 }
 
 // Without a line, so that neither knew of the other.
