@@ -6,7 +6,7 @@
 
 namespace audio {
 
-template <class Override> static void PlayFor(const Object& object, const char* usual) {
+template <class Override> static void PlayFor(const Object& object, const std::string& usual) {
     auto* other = object.Get<Override>();
     if (const std::string sound = other ? other->soundAsset : usual; !sound.empty()) Sounds::Play(sound);
 }
@@ -19,8 +19,9 @@ static bool IsSeenToMove(const views::UIView& view) {
 
 InterfaceSounds::InterfaceSounds(views::UIController& views, economy::InventoryService& inventory,
                                  economy::VisualInventory& visualInventory, Handle<AudioDatabase> database) {
-    clicked = On(ui::UIButton::AnyClicked,
-                 [](ui::UIButton& button) { PlayFor<OverrideButtonClickedSound>(button.GetObject(), "Button"); });
+    clicked = On(ui::UIButton::AnyClicked, [database](ui::UIButton& button) {
+        PlayFor<OverrideButtonClickedSound>(button.GetObject(), database->defaultButtonClick);
+    });
     filling = On(views::AnimatedProgressBar::AnyFills, [this](float part) {
         constexpr float step = 0.1f;  // of the way, for each note
         if (part == 0) scale.Restart(), nextNote = 0;
@@ -28,11 +29,11 @@ InterfaceSounds::InterfaceSounds(views::UIController& views, economy::InventoryS
         scale.PlaySequential();
         nextNote += step;
     });
-    created = On(views.ViewCreated, [](views::UIView& view) {
-        PlayFor<OverrideViewCreatedSound>(view.GetObject(), IsSeenToMove(view) ? "ViewOpen" : "");
+    created = On(views.ViewCreated, [database](views::UIView& view) {
+        PlayFor<OverrideViewCreatedSound>(view.GetObject(), IsSeenToMove(view) ? database->viewSlideIn : "");
     });
-    disappearing = On(views.ViewWillDisappear, [](views::UIView& view) {
-        PlayFor<OverrideViewDestroyedSound>(view.GetObject(), IsSeenToMove(view) ? "ViewClose" : "");
+    disappearing = On(views.ViewWillDisappear, [database](views::UIView& view) {
+        PlayFor<OverrideViewDestroyedSound>(view.GetObject(), IsSeenToMove(view) ? database->viewSlideOut : "");
     });
     using enum AudioDatabase::InventoryItemSoundType;
     const auto play = [database](const std::string& item, AudioDatabase::InventoryItemSoundType type) {

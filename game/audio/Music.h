@@ -87,6 +87,8 @@ public:
     FIELD() std::vector<FullScreenMusic> fullScreenMusic;
     FIELD() std::vector<FullScreenAmbientSoundData> fullScreenAmbient;
     FIELD() std::vector<InventoryAudio> inventoryAudio;
+    // Of views that are seen to move, and of buttons, unless they have one of their own; empty: silent.
+    FIELD() std::string viewSlideIn = "ViewOpen", viewSlideOut = "ViewClose", defaultButtonClick = "Button";
 
     const std::string& GetInventoryAudio(const std::string& item, InventoryItemSoundType type) const;  // may be empty
 };
