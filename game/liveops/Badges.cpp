@@ -34,11 +34,11 @@ Routine<> NotificationBadgeVisuals::Pop(bool counts) {
         GetObject().transform.SetLocalScale({1, 1, 1});
     }};
     const auto scale = [this](float size) { GetObject().transform.SetLocalScale({size, size, 1}); };
-    if (counts) co_await FiberAnimation::Animate(0.15f, [=](float part) { scale(1 - part * 0.5f); });
+    if (counts) co_await FiberAnimation::Animate(changeNumberDuration, [=](float part) { scale(1 - part * 0.5f); });
     Draw();
     const float from = counts ? 0.5f : 0;
-    co_await FiberAnimation::Animate(0.35f, [=](float part) {
-        const float swing = 1 + std::sin(part * 3.14159f) * 0.35f;  // beyond its size, and back
+    co_await FiberAnimation::Animate(appearDuration, [=, this](float part) {
+        const float swing = 1 + std::sin(part * 3.14159f) * appearSwing;
         scale((from + (1 - from) * std::min(part * 2, 1.0f)) * swing);
     });
 }

@@ -43,6 +43,9 @@ struct BadgeLook {
 class COMPONENT() REQUIRES(ui::UISprite) NotificationBadgeVisuals : public Component {
 public:
     FIELD() Handle<ui::UILabel> label;
+    FIELD() float changeNumberDuration = 0.15f;  // in which it gets small before a larger number, in seconds
+    FIELD() float appearDuration = 0.35f;        // and in which it comes up
+    FIELD() float appearSwing = 0.35f;           // so far beyond its size, and back
     void Show(std::optional<BadgeLook> look, bool animated);
 
 protected:
