@@ -9,6 +9,8 @@
 
 namespace levelplay {
 
+using FiberAnimation::EvaluateNormalized;
+
 void GameBoardMovesLeftAnimator::Initialize(LevelSession& newSession, GameBoardAnimator& newBoard) {
     session = &newSession;
     board = &newBoard;
@@ -82,21 +84,24 @@ Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
     extraMovesLabel->SetText(fmt::format("+{}", added));
     audio::Sounds::Play("ExtraMoves");
     co_await FiberAnimation::Animate(
-        initialBounceAnimationDuration, Curve::EaseInOut(), [&](float part) {  // with a hop
+        initialBounceAnimationDuration, initialBounceAnimationCurve, [&](float part) {  // with a hop
             const float height = initialBounceMovementHeight;
             item.transform.SetLocalScale(part);
             item.transform.SetLocalPosition(start + Vec3(0, height * std::sin(std::numbers::pi_v<float> * part), 0));
         });
     co_await Wait{waitTimeBetweenInitialBounceAndMovement};
     const Vec3 middle = item.transform.Position(), to = MovesLabelPosition(), bend(middle.x, to.y, middle.z);
-    co_await FiberAnimation::Animate(movementDuration, flyCurve, [&](float part) {
+    co_await FiberAnimation::Animate(movementDuration, [&](float time) {
+        const float part = EvaluateNormalized(flyCurve, time, time);
         item.transform.SetPosition(Bezier::CalculateBezierPoint(middle, to, bend, part));
-        item.transform.SetLocalScale(1 + (finalScale - 1) * part);
-        extraMovesLabel->SetAlpha(std::clamp(4 - 4 * part, 0.0f, 1.0f));
+        const float shrunk = EvaluateNormalized(finalFadeOutAnimationCurve, time, part);
+        item.transform.SetLocalScale(1 + (finalScale - 1) * shrunk);
+        const float faded = EvaluateNormalized(finalFadeOutAnimationCurve, time, 4 * part - 3);
+        extraMovesLabel->SetAlpha(std::clamp(1 - faded, 0.0f, 1.0f));
     });
     item.SetActive(false);
     if (extraMovesParticles) extraMovesParticles->Play();
-    co_await FiberAnimation::Animate(extraMovesAnimationDuration, Curve::Linear(), [=, this](float part) {
+    co_await FiberAnimation::Animate(extraMovesAnimationDuration, extraMovesAnimationCurve, [=, this](float part) {
         const int more = session->MovesLeft - from;  // others may have come meanwhile
         SetMovesLeft(from + static_cast<int>(static_cast<float>(more) * part));
     });

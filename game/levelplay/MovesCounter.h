@@ -23,12 +23,15 @@ public:
     FIELD() int movesLeftToAnimateWithLoopingAnimation = 3;
     // How that one comes up with a hop, waits and flies, in seconds; it arrives as large as the number that it joins.
     FIELD() float initialBounceAnimationDuration = 0.3f;
+    FIELD() Curve initialBounceAnimationCurve = Curve::EaseInOut();
     FIELD() float initialBounceMovementHeight = 70;
     FIELD() float waitTimeBetweenInitialBounceAndMovement = 0.25f;
     FIELD() Curve flyCurve;
     FIELD() float movementDuration = 0.45f;
     FIELD() float finalScale = 0.5f;
+    FIELD() Curve finalFadeOutAnimationCurve;  // how far it has shrunk and faded; none: on its way, and at its end
     FIELD() float extraMovesAnimationDuration = 0.5f;
+    FIELD() Curve extraMovesAnimationCurve = Curve::Linear();    // as the counter counts up
     FIELD() Handle<match3::SpawnedEffect> vignette;              // as the last moves begin
     FIELD() Handle<engine::ParticleSystem> particleSystem;       // for each of them
     FIELD() Handle<engine::ParticleSystem> extraMovesParticles;  // where added ones arrive
