@@ -292,13 +292,15 @@ Routine<> BasicRewardView::AnimateRewardsIn() {
 Routine<> BasicRewardView::ComeOut(Handle<RewardItem> item, Vec3 place, float delay) {
     co_await Wait{delay};
     Handle<Object> object = &item->GetObject();
-    const Vec3 from{Vec2(rewardsPresenter->transform.Position()), place.z}, by = (from + place) / 2.f + Vec3(0, 160, 0);
+    const Vec3 from{Vec2(rewardsPresenter->transform.Position()), place.z}, by = (from + place) / 2.f + bendComingOut;
     object->SetActive(true);
     const auto fly = [=, this](float time) {
         const float t = EvaluateNormalized(rewardsMovementAnimationCurve, time, time);
         object->transform.SetPosition(Bezier::CalculateBezierPoint(from, place, by, t));
         object->transform.SetLocalScale(0.3f + 0.7f * t);
-        item->SetAlpha(EvaluateNormalized(iconFadeInAnimationCurve, time, std::min(1.f, 2 * t)));
+        const float shown = EvaluateNormalized(iconFadeInAnimationCurve, time, std::min(1.f, 2 * t));
+        item->SetAlpha(shown);
+        if (item->label) item->label->SetAlpha(EvaluateNormalized(labelFadeInAnimationCurve, time, shown));
     };
     co_await FiberAnimation::Animate(durationRewardsComingOutOfPresent, fly);
     const auto squash = [=, this](float t) {

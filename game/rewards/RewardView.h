@@ -95,7 +95,9 @@ public:
     FIELD() float delayBetweenEachRewardFlyingToItsContainer = 0.15f;
 
     FIELD() engine::Curve rewardsMovementAnimationCurve = engine::Curve::EaseInOut();  // of things that come out
+    FIELD() Vec3 bendComingOut{0, 160, 0};                                             // of their way, from its middle
     FIELD() engine::Curve iconFadeInAnimationCurve;                                    // none: in half that way
+    FIELD() engine::Curve labelFadeInAnimationCurve;                                   // none: as the picture
     FIELD() Vec2 bounceScaleTarget{1.12f, 0.88f};                                      // their size as they land,
     FIELD() engine::Curve bounceAnimationCurve;  // and how near they are to it; none: there and back
     FIELD() float bounceAnimationDuration = 0.18f;
