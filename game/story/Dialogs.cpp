@@ -20,6 +20,8 @@
 
 namespace story {
 
+using FiberAnimation::EvaluateNormalized;
+
 std::string DialogCharacter::LocalizedName() const { return L::Get(Name, "Dialog Character Name"); }
 
 DialogCharacter* DialogCharacterDatabase::Find(std::string_view name) {
@@ -52,18 +54,21 @@ void DialogOverlayView::WriteAll() {
 }
 
 Routine<> DialogOverlayView::Slide(int side, bool in) {
-    constexpr float duration = 0.25f, away = 420;
+    constexpr float away = 420;
     const float direction = side ? 1 : -1;
-    co_await FiberAnimation::Animate(duration, [&](float t) {
-        const Vec3 aside(direction * away * (in ? 1 - t : t), 0, 0);
+    co_await FiberAnimation::Animate(characterRevealCurve.Length(), [&](float t) {
+        const float left = 1 - EvaluateNormalized(characterRevealCurve, in ? t : 1 - t);  // of his way
+        const Vec3 aside(direction * away * left, 0, 0);
         Figure(side).GetTransform().SetLocalPosition(actors[side].place + aside);
     });
 }
 
 Routine<> DialogOverlayView::ShowBubble(bool shown) {
     silence->SetActive(!shown);
-    co_await FiberAnimation::Animate(
-        0.1f, [&](float t) { bubble->transform.SetLocalScale(Vec3(shown ? t : 1 - t, shown ? t : 1 - t, 1)); });
+    co_await FiberAnimation::Animate(speechBoxScaleCurve.Length(), [&](float t) {
+        const float size = EvaluateNormalized(speechBoxScaleCurve, shown ? t : 1 - t);
+        bubble->transform.SetLocalScale({size, size, 1});
+    });
 }
 
 Routine<> DialogOverlayView::Leave() {
@@ -107,17 +112,17 @@ DialogOverlayView::Cast DialogOverlayView::CastWith(const DialogCharacter* speak
 
 // Who listens stands back a little, in the shade.
 void DialogOverlayView::SetFocus(int side, float focus) {
-    constexpr float listening = 0.92f;
-    constexpr Color shade{0.87f, 0.82f, 0.92f, 1};
     actors[side].focus = focus;
-    const float scale = Size() * actors[side].character->scale * (listening + (1 - listening) * focus);
+    const float scale = Size() * actors[side].character->scale * EvaluateNormalized(characterFocusScaleCurve, focus);
     Figure(side).GetTransform().SetLocalScale({IsTurnedRound(side) ? -scale : scale, scale, scale});
-    if (actors[side].character->skeleton) Figure(side).GetSkeleton().color = engine::Mix(shade, Color(), focus);
+    if (actors[side].character->skeleton)
+        Figure(side).GetSkeleton().color = engine::Mix(CharacterUnfocusedColor, Color(), focus);
 }
 
 Routine<> DialogOverlayView::Focus(int side, bool speaks) {
     const float from = actors[side].focus, to = speaks ? 1 : 0;
-    if (from != to) co_await FiberAnimation::Animate(0.2f, [&](float t) { SetFocus(side, from + (to - from) * t); });
+    const auto turn = [&](float t) { SetFocus(side, from + (to - from) * t); };
+    if (from != to) co_await FiberAnimation::Animate(characterFocusScaleCurve.Length(), turn);
 }
 
 // A figure may also have it as an event within some animation: that moment it keeps.

@@ -5,6 +5,7 @@
 //
 // On days that DialogVariationConfig names, a line may have words in other styles: "This is <big>mine</big>!"
 
+#include "engine/scene/Curve.h"
 #include "game/foundation/Configuration.h"
 #include "game/story/ActionLogic.h"
 #include "game/views/View.h"
@@ -93,6 +94,11 @@ public:
     FIELD() Handle<Object> bubble;                    // all that he says, with his name
     FIELD() Handle<Object> silence;                   // there once the bubble goes, and heard
     FIELD() Handle<Object> more;                      // all has been said: a tap goes on
+    // By seconds, and backwards for who leaves or falls silent: how much of his way he has come, the bubble's size, and his own.
+    FIELD() engine::Curve characterRevealCurve = engine::Curve::Linear(0, 0, 0.25f, 1);
+    FIELD() engine::Curve speechBoxScaleCurve = engine::Curve::Linear(0, 0, 0.1f, 1);
+    FIELD() engine::Curve characterFocusScaleCurve = engine::Curve::Linear(0, 0.92f, 0.2f, 1);
+    FIELD() Color CharacterUnfocusedColor{0.87f, 0.82f, 0.92f, 1};  // while he listens
     BUTTON(Dismiss) Event<> Dismissed;
 
     Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text, bool isNamed,
