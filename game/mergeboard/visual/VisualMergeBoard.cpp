@@ -368,7 +368,11 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
             const bool isLast = game->Pieces().IsFinalPiece(result.Made->Id());
             Effect(isLast ? "MergeFinalEffect" : "MergeEffect", result.Made->At,
                    0.8f + 0.06f * static_cast<float>(level));
-            Sounds::Play(isLast ? "Firework" : fmt::format("Pop{}", std::clamp(level, 1, 10)));
+            const auto& own = mergedPiecesSoundIds;
+            const bool hasOwn = level > 1 && level - 2 < std::ssize(own);
+            Sounds::Play(isLast   ? mergedIntoFinalPieceSoundId
+                         : hasOwn ? own[static_cast<size_t>(level - 2)]
+                                  : fmt::format("Pop{}", std::clamp(level, 1, 10)));
             auto* made = Find(result.Made);
             react(made, Bounce(made->body, made->mergeScale));
             if (auto* bubble = Find(result.Bubble)) {
@@ -385,7 +389,7 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
             Sounds::Play(swappingPiecesSoundId);
             break;
         case Type::Spawn:
-            react(from, Bounce(from ? from->body : nullptr, 0.78f, 1.16f, 0.34f));
+            if (from) from->React(Bounce(from->body, from->spawnScale));
             if (auto* made = Find(result.Made)) made->Move(Flight(made, PlaceOf(result.Info.From)));
             Effect(LookOf(*result.FromPiece).makesEffect, result.Info.From);
             Sounds::Play(OwnOr(LookOf(*result.FromPiece).makesSound, "Bubble"));

@@ -61,9 +61,10 @@ public:
     FIELD() float flyHeightPerOneCellShiftInDistance = 12;
     FIELD() Curve flyScale{{{0, 0.45f, 0, 1.75f}, {1, 1, -0.65f, 0}}};
     FIELD() std::string landParticleEffects = "LandEffect";
-    // Sizes by seconds: once it has landed, was made of two, is lifted by a finger and let go.
+    // Sizes by seconds: once it has landed, was made of two, makes something, is lifted by a finger and let go.
     FIELD() Curve landScale = Springing(0.8f, 1.1f, 0.3f);
     FIELD() Curve mergeScale = Springing(0.45f, 1.32f, 0.42f);
+    FIELD() Curve spawnScale = Springing(0.78f, 1.16f, 0.34f);
     FIELD() Curve dragScaleUpCurve = Curve::Linear(0, 1, 0.12f, 1.18f);
     FIELD() Curve dragScaleDownCurve = Springing(1.18f, 1, 0.26f);
     FIELD() Curve swapMovement{{{0, 0, 0, 10.9f}, {0.165f, 1.05f}, {0.22f, 1}}};  // the part of its way, by seconds
@@ -72,11 +73,13 @@ public:
     FIELD() std::string eatsSound;
     FIELD() std::string comesSound;
     FIELD() std::string goesSound;
+    FIELD() std::string newItemSoundId = "Land";  // of one more gift in the chest
     // Effects: where it makes something, and where it has been.
     FIELD() std::string makesEffect = "MakerEffect";
     FIELD() std::string goesEffect;
-    FIELD() Color tintColor{0.86f, 0.82f, 0.76f, 0.72f};  // under a web
-    FIELD() float fillTimeInSeconds = 0.5f;               // of its bar, with each meal
+    FIELD() Color tintColor{0.86f, 0.82f, 0.76f, 0.72f};    // under a web: darker, and pale
+    FIELD() Color bubbleTintColor{0.85f, 0.85f, 0.85f, 1};  // in a bubble
+    FIELD() float fillTimeInSeconds = 0.5f;                 // of its bar, with each meal
 
     PiecePtr Piece;
     int Coming = 0;  // gifts that still fly to it: it shows them once they are there
@@ -148,6 +151,8 @@ public:
     FIELD() float spawnSuggestionAnimationTimeSecsSinceEnabled = 5;
     FIELD() std::string targetSpawnerForSpawnSuggestion;
     FIELD() std::string swappingPiecesSoundId = "Land";
+    FIELD() std::vector<std::string> mergedPiecesSoundIds;  // by what is made, from a chain's second on; else it pops
+    FIELD() std::string mergedIntoFinalPieceSoundId = "Firework";
 
     void Initialize(MergeGame& game);
     void End();  // before the game goes

@@ -33,7 +33,7 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();
         const int inside = game.GiftsInBox() - Coming;
         spawns = inside > 0;
-        if (inside > std::exchange(shownGifts, inside).value_or(inside)) audio::Sounds::Play("Land");
+        if (inside > std::exchange(shownGifts, inside).value_or(inside)) audio::Sounds::Play(newItemSoundId);
         if (spawns)
             text = std::to_string(inside);
         else
@@ -65,10 +65,8 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
     if (sprite != shownIcon) icon->SetSprite(shownIcon = sprite);
     if (text != shownText) number->SetText(shownText = text);
 
-    // In a bubble it is a little darker; under a web pale, too; under a crate nobody sees it.
-    const Color tint = !isCovered                ? Color{1, 1, 1, 1}
-                       : game.BubbleOver(*Piece) ? Color{0.85f, 0.85f, 0.85f, 1}
-                                                 : tintColor;
+    // Under a crate nobody sees it.
+    const Color tint = !isCovered ? Color{1, 1, 1, 1} : game.BubbleOver(*Piece) ? bubbleTintColor : tintColor;
     if (icon->color != tint) icon->SetColor(tint);
     const bool isSeen = Piece->Is(PieceRole::Crate) || !board.Get(Piece->At, Layer::Attachments);
     if (body->IsActive() != isSeen) body->SetActive(isSeen);
