@@ -77,8 +77,8 @@ bool BoardLesson::HasCome(MergeGame& game, const Seen& now) const {
 
 // ---- What it waits for ----
 
-static Routine<> UntilTapped(Handle<MergeGameView> view) {
-    co_await Wait{0.33f};  // not by a tap that was on its way already
+static Routine<> UntilTapped(Handle<MergeGameView> view, float wait) {
+    co_await Wait{wait};
     while (IsOpen(view) && !engine::Input::MouseWentDown()) co_await Frame{};
     while (IsOpen(view) && engine::Input::MouseHeld()) co_await Frame{};
 }
@@ -128,10 +128,12 @@ std::optional<Pointed> BoardLesson::PointAt(MergeGameView& view, const Step& ste
                            return UntilPressed(shown, button);
                        }};
     }
-    return Pointed{piece ? PlaceOf(view.board, piece->At) : PlaceOf(&GetObject()), {}, [=, goal = step.goal] {
+    return Pointed{piece ? PlaceOf(view.board, piece->At) : PlaceOf(&GetObject()),
+                   {},
+                   [=, goal = step.goal, wait = minimumWaitInSecondsUntilEnablingInteraction] {
                        if (piece && goal == Goal::PieceSelected) return UntilSelected(shown, piece->Id());
                        choose();
-                       return UntilTapped(shown);
+                       return UntilTapped(shown, wait);
                    }};
 }
 

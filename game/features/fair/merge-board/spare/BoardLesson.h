@@ -54,6 +54,7 @@ public:
     FIELD() std::string goalPiece;           // that is merged, chosen or tapped; none: any that can be, or no piece
     FIELD() std::string forcedSpawnedPiece;  // comes out of it then
     FIELD() std::vector<Step> goals;         // further ones with the same sentence, one after the other
+    FIELD() float minimumWaitInSecondsUntilEnablingInteraction = 0.33f;  // not by a tap that was on its way already
 
     Lesson Make(std::function<void()> allowFreebies) override;
 
