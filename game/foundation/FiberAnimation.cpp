@@ -33,12 +33,13 @@ Routine<> ScaleTransform(Handle<Object> object, Vec3 sourceScale, Vec3 destScale
     });
 }
 
-Routine<> Hop(Handle<Object> object, float growth, float duration) {
+Routine<> Hop(Handle<Object> object, float growth, float duration, Curve curve) {
     const OnExit rests{[object] {
         if (object) object->transform.SetLocalScale(1);
     }};
-    co_await Animate(duration, [object, growth](float part) {
-        if (object) object->transform.SetLocalScale(1 + growth * std::sin(part * std::numbers::pi_v<float>));
+    co_await Animate(duration, [object, growth, curve](float part) {
+        const float grown = EvaluateNormalized(curve, part, std::sin(part * std::numbers::pi_v<float>));
+        if (object) object->transform.SetLocalScale(1 + growth * grown);
     });
 }
 

@@ -32,8 +32,9 @@ Routine<> MoveLocalTransform(Handle<Object> object, Vec3 sourcePosition, Vec3 de
 Routine<> RotateTransform(Handle<Object> object, Vec3 sourceAngles, Vec3 destAngles, Curve curve, float duration);
 Routine<> RotateTransform(Handle<Object> object, Quaternion source, Quaternion dest, Curve curve, float duration);
 
-// It grows by so much of its size and shrinks again. However it ends, it has its usual size, 1, then.
-Routine<> Hop(Handle<Object> object, float growth, float duration);
+// It grows by so much of its size and shrinks again; a curve says otherwise how much of that it has grown. However it ends,
+// it has its usual size, 1, then.
+Routine<> Hop(Handle<Object> object, float growth, float duration, Curve curve = {});
 
 // However it ends, the object is back at atPosition then.
 Routine<> ShakeLocalPosition(Handle<Object> object, Vec3 atPosition, Curve curve, float duration, float amount,

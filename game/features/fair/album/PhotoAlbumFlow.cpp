@@ -14,6 +14,8 @@
 
 namespace features::album {
 
+using FiberAnimation::EvaluateNormalized;
+
 Routine<> ClientPhotoAlbumFlow::Run() {
     needs.album.CollectPhotos();
     album = needs.album.Definition();
@@ -242,16 +244,18 @@ Routine<> ClientPhotoAlbumFlow::DropFilm(float delay) {
     film->SetParent(&view->GetObject(), engine::Keep::Local);
     film->SetLayerBelow(view->GetObject().layer);
     const Vec3 to = end->transform.Position() - Vec3(0, 0, 5);
-    co_await FiberAnimation::Animate(view->tokenMovementDuration, view->tokenMovementCurve, [=](float part) {
+    const auto drop = [=, way = view->tokenMovementCurve, size = view->tokenScalingCurve](float time) {
         if (!film) return;
+        const float part = EvaluateNormalized(way, time, time);
         film->transform.SetPosition(to + Vec3(70 * (1 - part), 330 * (1 - part * part), 0));
-        film->transform.SetLocalScale(1.6f - 0.6f * part);
-    });
+        film->transform.SetLocalScale(EvaluateNormalized(size, time));
+    };
+    co_await FiberAnimation::Animate(view->tokenMovementDuration, drop);
     if (!end) co_return;
     film->SetActive(false);
     audio::Sounds::Play(view->tokenHitSoundId);
     end->FindBelow<engine::ParticleSystem>()->Play();
-    co_await FiberAnimation::Hop(end, -0.25f, view->receiverScalingDuration);
+    co_await FiberAnimation::Hop(end, -0.25f, view->receiverScalingDuration, view->receiverScalingCurve);
 }
 
 Routine<> ClientPhotoAlbumFlow::FillBar() {

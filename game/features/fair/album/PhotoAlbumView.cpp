@@ -130,7 +130,7 @@ Routine<> StageDisplay::Unlock(bool wasClaimed) {
         if (!self) return;
         self->lockedIcon->transform.SetLocalPosition(place + Vec3(0, 60 * part - 190 * part * part, 0));
         const float growth = EvaluateNormalized(self->animationCurve, part, std::sin(part * glm::pi<float>()));
-        self->GetTransform().SetLocalScale(1 + 0.12f * growth);
+        self->GetTransform().SetLocalScale(1 + (self->changedSize - 1) * growth);
     });
     if (!self) co_return;
     if (wasClaimed) co_return co_await Claim();
@@ -205,10 +205,10 @@ Routine<> PhotoAlbumView::Explain() {
     WasExplained = true;
 }
 
-Routine<> Resize(Handle<Object> object, float from, float to, float seconds) {
+Routine<> Resize(Handle<Object> object, float from, float to, float seconds, engine::Curve size) {
     object->SetActive(true);
     co_await FiberAnimation::Animate(seconds, [=](float part) {
-        if (object) object->transform.SetLocalScale(glm::mix(from, to, Smooth(part)));
+        if (object) object->transform.SetLocalScale(EvaluateNormalized(size, part, glm::mix(from, to, Smooth(part))));
     });
 }
 
@@ -231,7 +231,8 @@ Routine<> PhotoAlbumView::FadeDusk(bool isComing, float seconds) {
         if (dark) dark->GetObject().SetActive(isComing);
     }};
     dark->GetObject().SetActive(true);
-    co_await FiberAnimation::Animate(seconds, [dark, isComing, alpha = fadeFinalAlpha](float part) {
+    const engine::Curve curve = isComing ? engine::Curve() : fadeOutAnimationCurve;
+    co_await FiberAnimation::Animate(seconds, curve, [dark, isComing, alpha = fadeFinalAlpha](float part) {
         if (dark) dark->SetAlpha(alpha * (isComing ? part : 1 - part));
     });
 }
@@ -241,6 +242,7 @@ Routine<> PhotoAlbumView::Magnify(Handle<Texture> photo, std::string caption, Ha
     auto& shown = caption.empty() ? *simplePhoto : *widePhoto;
     const Handle<Object> frame = shown.GetObject().Parent();
     const float darkness = shade->color.a;
+    const std::string hiddenSound = viewHiddenSoundId;
     OnExit hidden{[=] {
         if (!self) return;
         frame->SetActive(false);
@@ -252,7 +254,7 @@ Routine<> PhotoAlbumView::Magnify(Handle<Texture> photo, std::string caption, Ha
     widePhotoCaptionLabel->SetText(caption);
     frame->SetActive(true);
     ShowShade(true, !place);
-    Sounds::Play("ViewOpen");
+    Sounds::Play(viewShownSoundId);
     bool isTapped = false;
     On tapped{TappedToContinue, [&] { isTapped = true; }};
     co_await FiberAnimation::Animate(0.25f, [=](float part) {
@@ -263,12 +265,12 @@ Routine<> PhotoAlbumView::Magnify(Handle<Texture> photo, std::string caption, Ha
         self->tapToContinue->transform.SetLocalScale(part);
     });
     if (self && place) {
-        co_await Resize(tapToContinue, 0, 1, animateInDuration);
+        co_await Resize(tapToContinue, 0, 1, animateInDuration, animateInCurve);
         isTapped = false;  // a new one is seen, whoever was still tapping
     }
     while (self && !isTapped) co_await Frame{};
-    Sounds::Play("ViewClose");
-    if (self && place) co_await Resize(tapToContinue, 1, 0, animateOutDuration);
+    Sounds::Play(hiddenSound);
+    if (self && place) co_await Resize(tapToContinue, 1, 0, animateOutDuration, animateOutCurve);
     if (self && place) co_await FlyTo(frame, place);
 }
 

@@ -16,7 +16,8 @@ namespace features::album {
 using engine::Object;
 using engine::Texture;
 
-Routine<> Resize(Handle<Object> object, float from, float to, float seconds = 0.2f);  // it may have been hidden
+// It may have been hidden. A curve gives its size in place of these two.
+Routine<> Resize(Handle<Object> object, float from, float to, float seconds = 0.2f, engine::Curve size = {});
 
 // A photo that has been won, or who will be on it.
 class COMPONENT() PhotoAlbumPhotoDisplay : public engine::Component {
@@ -55,6 +56,7 @@ public:
     FIELD() Handle<engine::ParticleSystem> rewardClaimedParticles;
     // Without a curve things grow a little too far, and back.
     FIELD() float sizeChangeDuration = 0.45f;  // while its lock drops
+    FIELD() float changedSize = 1.12f;         // its largest then
     FIELD() engine::Curve animationCurve;
     FIELD() float claimButtonFadeInDuration = 0.3f;
     FIELD() engine::Curve claimButtonFadeInCurve;
@@ -85,6 +87,7 @@ public:
     FIELD() Handle<Object> shine;       // behind a new one
     FIELD() Handle<ui::UISprite> dusk;  // over the page while one comes near
     FIELD() float fadeDuration = 0.3f, fadeOutDuration = 0.3f, fadeFinalAlpha = 0.8f;  // of that
+    FIELD() engine::Curve fadeOutAnimationCurve = engine::Curve::Linear();
     FIELD() Handle<ui::UIListPanel> stages;
     FIELD() engine::Curve scrollAnimationCurve = engine::Curve::EaseInOut();  // to the next gift
     FIELD() Handle<Object> infoOverlay;
@@ -98,13 +101,16 @@ public:
     FIELD() Handle<ui::UITextureQuad> widePhoto;
     FIELD() Handle<ui::UILabel> widePhotoCaptionLabel;
     FIELD() Handle<ui::UITextureQuad> simplePhoto;
+    FIELD() std::string viewShownSoundId = "ViewOpen", viewHiddenSoundId = "ViewClose";  // of a photo that is near
     // New film drops onto the bar's end, which gives way.
     FIELD() int numberOfTokens = 5;  // at most
     FIELD() float delayBetweenTokens = 0.13f;
     FIELD() float tokenMovementDuration = 0.45f;
     FIELD() engine::Curve tokenMovementCurve = engine::Curve::Linear();
+    FIELD() engine::Curve tokenScalingCurve = engine::Curve::Linear(0, 1.6f, 1, 1);
     FIELD() std::string tokenHitSoundId = "Clink";
     FIELD() float receiverScalingDuration = 0.15f;
+    FIELD() engine::Curve receiverScalingCurve;  // how far it has given way; none: there and back
     // Photos that become one: they lie on the page, come near, slide together, and flash.
     FIELD() float delayAfterRotation = 0.5f;
     FIELD() std::string transitionInSoundId = "ViewOpen";
@@ -116,6 +122,7 @@ public:
     FIELD() float groupPhotoScalingDuration = 0.3f;
     FIELD() engine::Curve groupPhotoScalingCurve = engine::Curve::Linear();
     FIELD() float animateInDuration = 0.2f, animateOutDuration = 0.2f;  // of the sign that he may tap
+    FIELD() engine::Curve animateInCurve, animateOutCurve;              // its size: up to 1, and down to 0
     // The one that they have become, on its way to the page.
     FIELD() float movementDuration = 0.5f;
     FIELD() engine::Curve movementCurve = engine::Curve::EaseInOut();
