@@ -81,7 +81,7 @@ Routine<bool> Profile::ShowEditView() {
     auto& view = Create<ProfileEditView>("ProfileViews/ProfileEditView");
     const accounts::Profile current = needs.profiles.GetLocalProfile();
     const auto user = needs.externalAccounts.GetUser();
-    view.title->SetText(L::Get(current.IsValid() ? "Edit Profile" : "Create Profile"));
+    view.title->SetText(L::Get(current.IsValid() ? view.editProfileHeaderText : view.createProfileHeaderText));
     const std::string name = current.IsValid() ? current.Name : user ? user->FirstName : "";
     view.Initialize(unsavedName.empty() ? name : unsavedName, current.Avatar, OwnPicture());
 

@@ -35,6 +35,7 @@ public:
     FIELD() Handle<accounts::UserImageWidget> face;  // as it would be
     FIELD() Handle<ui::InputFieldsForm> nameInputFieldsForm;
     FIELD() Handle<ui::UIGridPanel> gridPanel;
+    FIELD() std::string createProfileHeaderText = "Create Profile", editProfileHeaderText = "Edit Profile";
     BUTTON(Create) Event<> ConfirmPressed;
 
     // The first choice is an account's own picture, if there is one.
