@@ -14,6 +14,8 @@
 
 namespace features::beginners_luck {
 
+using FiberAnimation::EvaluateNormalized;
+
 void BeginnersLuckTokens::Initialize(int medals) {
     oneTokenPivot->SetActive(medals == 1);
     twoTokensPivot->SetActive(medals > 1);
@@ -83,7 +85,6 @@ Routine<> BeginnersLuckProgressWidget::FlyTo(Handle<Object> token, Vec3 hook, fl
     const Vec3 from = GetTransform().Position() + Vec3(0, 250, -10);
     co_await FiberAnimation::Animate(seconds, [=, self = Handle(this)](float part) {
         if (!token || !self) return;
-        using FiberAnimation::EvaluateNormalized;
         const float way = EvaluateNormalized(self->movementCurve, part, part), bow = std::sin(glm::pi<float>() * part);
         const float above = EvaluateNormalized(self->downwardsMovementCurve, part, 70 * bow);
         const float size = std::min(1.f, 5 * part) * (1.3f - 0.5f * way);  // it grows where it appears
@@ -100,10 +101,9 @@ void BeginnersLuckProgressWidget::Sparkle() const {
     sparks->Play();
 }
 
-Routine<> BeginnersLuckProgressWidget::Burst(Handle<Object> token, float seconds) {
-    static const engine::Curve swell({{0, 1, 0, 0}, {0.6f, 1.5f, 0, 0}, {1, 0, -4, 0}});
+Routine<> BeginnersLuckProgressWidget::Burst(Handle<Object> token, float seconds) const {
     audio::Sounds::Play("Gathered");
-    co_await FiberAnimation::ScaleTransform(token, Vec3(0), Vec3(1), swell, seconds);
+    co_await FiberAnimation::ScaleTransform(token, Vec3(0), Vec3(1), fadeOutCurve, seconds);
     if (token) token->SetActive(false);
 }
 
@@ -118,16 +118,20 @@ Routine<> BeginnersLuckProgressWidget::Unlock() {
     const Handle<Object> flying = lock;
     const Vec3 from = flying->transform.LocalPosition();
     audio::Sounds::Play("Key");
-    co_await FiberAnimation::Animate(shakeDuration, [flying](float part) {
-        if (flying) flying->transform.SetLocalAngles({0, 0, 15 * std::sin(6 * glm::pi<float>() * part)});
+    co_await FiberAnimation::Animate(shakeDuration, [flying, self](float part) {
+        if (!flying || !self) return;
+        const float swing = EvaluateNormalized(self->shakeCurve, part, std::sin(6 * glm::pi<float>() * part));
+        flying->transform.SetLocalAngles({0, 0, 15 * swing});
     });
     std::vector<std::pair<Handle<ui::UIWidget>, float>> fading;  // with what lies over the shelf
     for (auto* widget : unavailable->FindAllBelow<ui::UIWidget>()) fading.emplace_back(widget, widget->Alpha());
-    co_await FiberAnimation::Animate(flyDuration, [flying, from, angle = rotationAngle, &fading](float part) {
-        if (!flying) return;
+    co_await FiberAnimation::Animate(flyDuration, [flying, from, self, &fading](float part) {
+        if (!flying || !self) return;
         for (auto& [widget, alpha] : fading) widget->SetAlpha(alpha * (1 - part * part));
-        flying->transform.SetLocalPosition(from + Vec3(260 * part, 420 * part - 760 * part * part, 0));
-        flying->transform.SetLocalAngles({0, 0, angle * part});
+        const float way = EvaluateNormalized(self->lockMovementCurve, part, part);
+        const float above = EvaluateNormalized(self->lockDownwardsMovementCurve, part, 420 * part - 760 * part * part);
+        flying->transform.SetLocalPosition(from + Vec3(260 * way, above, 0));
+        flying->transform.SetLocalAngles({0, 0, self->rotationAngle * part});
     });
 }
 

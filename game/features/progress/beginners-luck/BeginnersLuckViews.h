@@ -44,8 +44,12 @@ public:
     // Of a medal on its way: how far it is, how much higher, and how large; none: in a bow, and smaller and smaller.
     FIELD() engine::Curve movementCurve = engine::Curve::EaseInOut();
     FIELD() engine::Curve downwardsMovementCurve, scaleCurve;
+    // And how large one gets that has no hook, until it is gone.
+    FIELD() engine::Curve fadeOutCurve = engine::Curve({{0, 1, 0, 0}, {0.6f, 1.5f, 0, 0}, {1, 0, -4, 0}});
     FIELD() float shakeDuration = 0.5f, flyDuration = 0.5f;  // of the lock
     FIELD() float rotationAngle = -200;                      // degrees, while that flies
+    // Of the lock: how it shakes, how far it is on its way, and how high; none: to and fro, evenly, and up and down.
+    FIELD() engine::Curve shakeCurve, lockMovementCurve, lockDownwardsMovementCurve;
     BUTTON(ClickedButton) Event<> InfoClicked;
 
     void Setup(Shelf shelf, bool canEarn, const std::vector<views::RewardTooltip::Item>& inChest);
@@ -56,7 +60,7 @@ public:
 private:
     Routine<> FlyTo(Handle<Object> token, Vec3 hook, float seconds);
     void Sparkle() const;
-    static Routine<> Burst(Handle<Object> token, float seconds);  // there is no hook for it
+    Routine<> Burst(Handle<Object> token, float seconds) const;  // there is no hook for it
 };
 
 class COMPONENT() BeginnersLuckMapButton : public engine::Component {

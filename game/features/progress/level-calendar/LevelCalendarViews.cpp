@@ -168,6 +168,7 @@ void LevelCalendarPopupInfoView::ShowDay(int number) {
 Routine<> LevelCalendarVisualGift::Appear() {
     GetObject().SetActive(true);
     co_await FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), scaleInCurve, 0);
+    co_await Wait{waitForReadyDuration};
 }
 
 Routine<> LevelCalendarVisualGift::AnimateOpen() {

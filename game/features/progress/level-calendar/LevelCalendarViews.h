@@ -114,6 +114,7 @@ public:
     FIELD() Handle<ui::UISprite> lid;
     FIELD() Handle<engine::ParticleSystem> sparks;
     FIELD() engine::Curve scaleInCurve = engine::Curve({{0, 0, 0, 3}, {0.3f, 1.12f, 0, 0}, {0.45f, 1, 0, 0}});
+    FIELD() float waitForReadyDuration = 0;  // once it stands there
     FIELD() float waitTimeAfterOpen = 0;
     void Init(int) override { GetObject().SetActive(false); }
     Routine<> Appear() override;
