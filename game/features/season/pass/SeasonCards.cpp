@@ -80,7 +80,10 @@ float SeasonPassCardFadingVisual::AlphaOf(const CardState& card) const {
 }
 void SeasonPassCardFadingVisual::SetAlpha(float alpha) { GetObject().Get<ui::UIWidget>()->SetAlpha(alpha); }
 Routine<> SeasonPassCardFadingVisual::Fade() {
-    return foundation::FiberAnimation::Animate(transparencyAnimDuration, [self = Handle(this)](float part) {
+    const Handle<SeasonPassCardFadingVisual> self = this;
+    co_await Wait{animationDelay};
+    if (!self) co_return;
+    co_await foundation::FiberAnimation::Animate(transparencyAnimDuration, transparencyAnimCurve, [self](float part) {
         if (self) self->SetAlpha(1 + (self->transparencyAnimValue - 1) * part);
     });
 }

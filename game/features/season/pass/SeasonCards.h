@@ -130,6 +130,8 @@ using CardPart = SeasonPassCardComponentVisualBase;
 class SeasonPassCardFadingVisual : public CardPart {
 public:
     FIELD() float transparencyAnimDuration = 0.6f, transparencyAnimValue = 0.55f;
+    FIELD() engine::Curve transparencyAnimCurve = engine::Curve::Linear();
+    FIELD() float animationDelay = 0;
     virtual void SetAlpha(float alpha);
     Routine<> Fade();
 
