@@ -1,7 +1,6 @@
 #include "game/features/teams/team/MyTeam.h"
 
 #include "engine/base/DateTime.h"
-#include "engine/base/Durations.h"
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/Backend.h"
@@ -104,14 +103,5 @@ int LevelOf(const backend::ProfileDTO& profile) {
 accounts::Avatar AvatarOf(const backend::ProfileDTO& profile) { return accounts::ProfileData::From(profile).Avatar; }
 
 std::string MembersText(int count) { return fmt::format("{}/{}", count, backend::mostTeamMembers); }
-
-std::string SeenText(int64_t secondsAgo) {
-    const int64_t days = secondsAgo / oneDay;
-    return L::Get(days < 1    ? "Today"
-                  : days < 2  ? "Yesterday"
-                  : days < 8  ? "This week"
-                  : days < 31 ? "This month"
-                              : "Over a month");
-}
 
 }  // namespace features::teams

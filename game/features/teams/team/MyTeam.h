@@ -121,7 +121,6 @@ struct TeamsAccess {
 int LevelsWonBy(const backend::ProfileDTO& profile);
 int LevelOf(const backend::ProfileDTO& profile);  // as players count; who has won all is at the last one
 accounts::Avatar AvatarOf(const backend::ProfileDTO& profile);
-std::string MembersText(int count);        // 24/30
-std::string SeenText(int64_t secondsAgo);  // Today, This week …
+std::string MembersText(int count);  // 24/30
 
 }  // namespace features::teams

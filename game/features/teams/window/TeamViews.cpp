@@ -1,5 +1,6 @@
 #include "game/features/teams/window/TeamViews.h"
 
+#include "engine/base/Durations.h"
 #include "game/accounts/PlainText.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
@@ -32,10 +33,19 @@ void TeamEntry::Show(const TeamAssets& assets, const TeamDTO& team, int rank) {
     ShowRank(rankLabel, medal, rank);
 }
 
+std::string MemberEntry::SeenText(int64_t secondsAgo) const {
+    const int64_t days = secondsAgo / oneDay;
+    return L::Get(days < 1    ? todayText
+                  : days < 2  ? yesterdayText
+                  : days < 8  ? thisWeekText
+                  : days < 31 ? thisMonthText
+                              : overAMonthText);
+}
+
 void MemberEntry::Show(const TeamUserDTO& member, const std::string& owner, int rank, const MyTeam& mine) {
     if (face) face->Show(AvatarOf(member));
     if (nameLabel) accounts::ShowName(*nameLabel, member.UserName);
-    Set(seenLabel, L::Format("Last seen: {0}", SeenText(mine.SecondsSince(member.LastActiveAt))));
+    Set(seenLabel, L::Format(seenMessage, SeenText(mine.SecondsSince(member.LastActiveAt))));
     Set(levelLabel, std::to_string(LevelOf(member)));
     Set(helpsLabel, L::FormatNumber(member.Helps));
     Set(scoreLabel, L::FormatNumber(member.Score));

@@ -38,7 +38,12 @@ public:
     FIELD(0) Handle<UISprite> medal, emblem;              // of his team
     FIELD(0) Handle<engine::Object> crown;                // of the owner
     FIELD(0) std::vector<Handle<engine::Object>> merits;  // with their signs; of who has no profile nobody knows any
+    FIELD() std::string seenMessage = "Last seen: {0}", todayText = "Today", yesterdayText = "Yesterday";
+    FIELD() std::string thisWeekText = "This week", thisMonthText = "This month", overAMonthText = "Over a month";
     void Show(const TeamUserDTO& member, const std::string& owner, int rank, const MyTeam& mine);
+
+private:
+    std::string SeenText(int64_t secondsAgo) const;
 };
 
 class COMPONENT() TeamView : public views::UIView {
