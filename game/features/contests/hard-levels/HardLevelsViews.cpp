@@ -150,7 +150,7 @@ Routine<> HardLevelsVisualGift::AnimateOpen() {
 Routine<> HardLevelsVisualGift::Disappear() {
     sparklesChestOpened->Stop();
     sparklesChestOpened->Clear();  // else they stay in the air where it was
-    co_await FiberAnimation::ScaleTransform(rewardPresentPivot, Vec3(1), Vec3(0), engine::Curve::EaseInOut(), 0.25f);
+    co_await FiberAnimation::ScaleTransform(rewardPresentPivot, Vec3(1), Vec3(0), scaleOutCurve, 0.25f);
     GetObject().SetActive(false);
 }
 

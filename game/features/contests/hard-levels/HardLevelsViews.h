@@ -95,6 +95,7 @@ public:
     FIELD() Handle<engine::SkeletalAnimation> rewardPresent;
     FIELD() Handle<engine::ParticleSystem> sparklesChestOpened;
     FIELD() engine::Curve scaleCurve;
+    FIELD() engine::Curve scaleOutCurve = engine::Curve::EaseInOut();
     FIELD() std::string idleAnimation = "Idle", openAnimation = "Open", openIdleAnimation = "OpenIdle";
     HANDLER void Clicked() { Click.Raise(); }
 

@@ -248,9 +248,8 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
 }
 
 void LeagueEndView::OfferClaim() {
-    const auto pop = engine::Curve::Smooth({{0, 0.1f}, {0.6f, 1.12f}, {1, 1}});
     claim->SetActive(true);
-    appearing.Start(FiberAnimation::ScaleTransform(claim, Vec3(0), Vec3(1), pop, 0.6f));
+    appearing.Start(FiberAnimation::ScaleTransform(claim, Vec3(0), Vec3(1), scaleClaimButtonCurve, 0.6f));
 }
 
 // ---- Tiers ----

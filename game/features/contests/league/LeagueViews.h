@@ -170,6 +170,7 @@ public:
     FIELD() Handle<ui::UILabel> note;  // points that came too late
     FIELD() Handle<GroupGoalsDisplay> groupGoals;
     FIELD() Handle<Object> claim;  // comes when all has been told
+    FIELD() engine::Curve scaleClaimButtonCurve = engine::Curve::Smooth({{0, 0.1f}, {0.6f, 1.12f}, {1, 1}});
     BUTTON(ClaimButtonClicked) Event<> Claimed;
 
     virtual void Show(const League::Outcome& outcome, const ObjectiveLook& objective,

@@ -221,14 +221,13 @@ static void Place(engine::Transform& widget, Vec2 at) {
 }
 
 Routine<> OneLifeLeagueEndView::LightFireworks() {
-    constexpr float pause = 0.9f;
     for (size_t next = 0; sky; ++next) {
         const Vec2 reach = ui::GetElementSize(*sky) / 2.f;
         Object& firework = *sky->Children()[next % sky->Children().size()];
         foundation::EngineRandom random;
         Place(firework.transform, {random.RangeFloat(-reach.x, reach.x), random.RangeFloat(-reach.y, reach.y)});
         firework.Get<engine::ParticleSystem>()->Play();
-        co_await Wait{pause};
+        co_await Wait{std::max(fireworksSpawnInterval, 0.1f)};
     }
 }
 

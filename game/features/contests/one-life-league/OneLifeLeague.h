@@ -66,6 +66,7 @@ public:
     FIELD() Handle<Beanstalk> beanstalk;
     FIELD() Handle<Object> feast;  // what flies around it as he takes what it gives
     FIELD() Handle<Object> sky;    // in which fireworks burst, now here, now there
+    FIELD() float fireworksSpawnInterval = 0.9f;
     void Show(const League::Outcome& outcome, const ObjectiveLook& objective,
               const InventoryService& inventory) override;
     Routine<> Celebrate(int rank) override;
