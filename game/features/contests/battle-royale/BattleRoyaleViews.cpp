@@ -14,13 +14,14 @@ namespace features::battle_royale {
 using accounts::Avatar;
 using audio::Sounds;
 
-Routine<> PopIn(Handle<Object> who) {
+Routine<> BattleRoyaleView::PopIn(Handle<Object> who) const {
     const Vec3 size = who->transform.LocalScale();
     who->SetActive(true);
     Sounds::Play("Pop1");
-    co_await FiberAnimation::Animate(0.25f, [who, size](float part) {
+    co_await FiberAnimation::Animate(tooltipTime, [who, size, &curve = tooltipCurve](float part) {
         const float over = 1 + 0.25f * std::sin(part * std::numbers::pi_v<float>);
-        if (who) who->transform.SetLocalScale(size * std::max(0.01f, part * over));
+        const float grown = FiberAnimation::EvaluateNormalized(curve, part, part * over);
+        if (who) who->transform.SetLocalScale(size * std::max(0.01f, grown));
     });
 }
 

@@ -27,19 +27,20 @@ class COMPONENT() BattleRoyaleView : public views::UIView {
 public:
     FIELD(0) Handle<views::TimerWithLabel> timer;
     FIELD(0) Handle<Object> go;  // leads on: to a level, or to a race that costs coins
+    // Of who pops in: how long it takes, and his size; none: a little too large on the way.
+    FIELD() float tooltipTime = 0.25f;
+    FIELD() engine::Curve tooltipCurve;
     BUTTON(InfoClicked) Event<> InfoPressed;
     BUTTON(GoClicked) Event<> GoPressed;
 
 protected:
     void Play(Routine<> show) { shows.Start(std::move(show)); }  // ends with the view
+    Routine<> PopIn(Handle<Object> who) const;                   // where he stands
     void Destroyed() override { shows.Terminate(); }
 
 private:
     Fiber shows;
 };
-
-// Somebody pops in where he stands.
-Routine<> PopIn(Handle<Object> who);
 
 class COMPONENT() BattleRoyaleIntroView : public BattleRoyaleView {
 public:

@@ -1,6 +1,7 @@
 #include "game/features/contests/battle-royale/Crowd.h"
 
 #include "engine/base/Clock.h"
+#include "game/foundation/FiberAnimation.h"
 
 namespace features::battle_royale {
 
@@ -21,6 +22,7 @@ Pose Leap::At(float seconds) const {
     Pose pose{.place = from + (to - from) * part,
               .size = sizeBefore + (sizeAfter - sizeBefore) * part,
               .height = 4 * height * part * (1 - part)};
+    if (rise.KeyCount()) pose.height = height * FiberAnimation::EvaluateNormalized(rise, part);
     pose.angle = side * 14 * std::sin(part * pi);
     const float after = since - takeOffDelay - duration;
     if (after <= 0) return pose;

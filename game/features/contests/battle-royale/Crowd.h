@@ -8,6 +8,7 @@
 //     while (crowd->IsAnimating()) co_await Frame{};
 
 #include "engine/render/Renderer.h"
+#include "engine/scene/Curve.h"
 #include "game/accounts/Portraits.h"
 #include "game/accounts/Profile.h"
 #include "game/ui/Sprite.h"
@@ -34,6 +35,7 @@ struct Leap {
     float begins = 0;        // seconds after the first
     float takeOffDelay = 0;  // while he crouches
     float height = 0;
+    engine::Curve rise = {};  // of that, on his way; none: an arc
     float duration = 0;
     float sizeBefore = 46, sizeAfter = 46;  // the fewer are left, the larger they are
 

@@ -141,6 +141,7 @@ Leap BattleRoyaleProgressWidget::GetOwnLeap() const {
             .sinks = shown.IsPlayerLoser,
             .takeOffDelay = takeOffDelay,
             .height = jumpHeight,
+            .rise = verticalMovementCurve,
             .duration = jumpDuration};
 }
 
@@ -162,6 +163,7 @@ Leap BattleRoyaleProgressWidget::GetOpponentLeap(int index, int count) const {
         .begins = opponentJumpDelayAfterPlayerStartJump + foundation::EngineRandom().RangeFloat(0, jumpsTake),
         .takeOffDelay = takeOffDelay,
         .height = glm::mix(static_cast<float>(minJumpHeightOffset), static_cast<float>(maxJumpHeightOffset), offset.y),
+        .rise = verticalMovementCurve,
         .duration = opponentJumpDuration,
         .sizeBefore = from.GetOpponentImageSize(count)};
     leap.to = leap.sinks ? to.GetSinkPivotPosition(space, index + 1, offset)

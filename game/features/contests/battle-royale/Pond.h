@@ -87,6 +87,7 @@ public:
     FIELD() float jumpDuration = 0.65f, opponentJumpDuration = 0.5f;  // of one
     FIELD() float jumpHeight = 130;
     FIELD() int minJumpHeightOffset = 70, maxJumpHeightOffset = 120;  // the others' heights
+    FIELD() engine::Curve verticalMovementCurve;                      // of all these, on the way; none: an arc
     FIELD() float takeOffDelay = 0.1f;
     FIELD() float stageRewardGivingDelay = 0;  // before the gifts of steps that are reached
 
