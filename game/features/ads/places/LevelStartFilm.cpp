@@ -27,9 +27,11 @@ void LevelStartViewAdComponent::ShowChoices(const std::vector<Choice>& choices) 
         return {&picture, &amount};
     };
     filmGift->SetActive(true);
-    views::ItemCycle cycle{.pivot = &first, .items = {show(first, choices.front())}, .scaleAnimationDuration = 1.1f};
+    views::ItemCycle cycle{.pivot = &first,
+                           .items = {show(first, choices.front())},
+                           .scaleAnimationCurve = scaleAnimationCurve,
+                           .scaleAnimationDuration = scaleAnimationDuration};
     if (choices.size() < 2) return;
-    cycle.scaleAnimationCurve = engine::Curve({{0, 1}, {0.35f, 1}, {0.5f, 0}, {0.65f, 1}, {1, 1}});
     for (size_t i = 1; i < choices.size(); ++i) cycle.items.push_back(show(first.Copy(first.Parent()), choices[i]));
     for (size_t i = 1; i < choices.size(); ++i) cycle.items[i][0]->GetObject().SetParent(&first, engine::Keep::World);
     cycling.Start(AnimateItemSequence(std::move(cycle)));
@@ -55,14 +57,13 @@ void LevelStartViewAdComponent::ShowWon(const InventoryService& inventory, const
 }
 
 Routine<> LevelStartViewAdComponent::Present() {
-    constexpr float apart = 230;
     tick->SetActive(false);
     std::vector<Routine<>> flights;
     const auto count = std::ranges::count_if(wonGifts, [](auto& gift) { return gift->GetObject().IsActive(); });
     for (auto& gift : wonGifts)
         if (gift->GetObject().IsActive())
-            flights.push_back(Present(
-                &gift->GetObject(), (static_cast<float>(flights.size()) - static_cast<float>(count - 1) / 2) * apart));
+            flights.push_back(Present(&gift->GetObject(), static_cast<float>(2 * std::ssize(flights) - count + 1) *
+                                                              offsetFromCenterStartingPoint));
     co_await FiberHelper::RunParallel(std::move(flights));
     tick->SetActive(true);
     won->FindBelow<engine::ParticleSystem>()->Play();
@@ -86,9 +87,9 @@ Routine<> LevelStartViewAdComponent::Present(Handle<Object> gift, float aside) c
         if (gift) gift->transform.SetLocalScale(large * FiberAnimation::EvaluateNormalized(curve, part, usual));
     });
     co_await Wait{delayBeforeMovement};
-    co_await FiberAnimation::Animate(movementDuration, movementAnimationCurve, [=](float part) {
+    co_await FiberAnimation::Animate(movementDuration, movementAnimationCurve, [=, this](float part) {
         if (!gift) return;
-        const Vec3 bend(0, 160 * std::sin(part * std::numbers::pi_v<float>), 0);
+        const Vec3 bend = bezierPivot * std::sin(part * std::numbers::pi_v<float>);
         gift->transform.SetPosition(middle + (to - middle) * part + bend);
         gift->transform.SetLocalScale(large + (small - large) * part);
     });

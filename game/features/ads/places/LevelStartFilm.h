@@ -23,6 +23,11 @@ public:
     FIELD() float delayBeforeMovement = 0.35f;
     FIELD() float movementDuration = 0.45f;
     FIELD() engine::Curve movementAnimationCurve = engine::Curve::EaseInOut();
+    FIELD() float offsetFromCenterStartingPoint = 115;  // of each of two, to its side
+    FIELD() Vec3 bezierPivot{0, 160, 0};                // by which the way there bends
+    // How each of the possible gifts turns into the next: its width.
+    FIELD() float scaleAnimationDuration = 1.1f;
+    FIELD() engine::Curve scaleAnimationCurve = engine::Curve({{0, 1}, {0.35f, 1}, {0.5f, 0}, {0.65f, 1}, {1, 1}});
     BUTTON(OnWatchFilm) Event<> OnWatchAdButtonClicked;
 
     struct Choice {
