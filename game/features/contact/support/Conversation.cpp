@@ -290,8 +290,9 @@ Routine<> Conversation::ShowLinks(std::vector<std::string> urls) {
     Handle<UrlsView> list = &Create<UrlsView>("UserSupport/UrlsView");
     std::vector<views::ListRow> rows;
     for (auto& url : urls)
-        rows.push_back({url, Look("Link"),
-                        [name = ShortName(url)](Object& row, int) { row.FindBelow<ui::UILabel>()->SetText(name); }});
+        rows.push_back({url, Look("Link"), [name = ShortName(url, list->urlMaxLength)](Object& row, int) {
+                            row.FindBelow<ui::UILabel>()->SetText(name);
+                        }});
     list->itemList->Refresh(std::move(rows));
     On opened{list->itemList->EntryPressed, [list](const std::string& url, Object&) {
                   engine::OpenAddress(url);

@@ -33,6 +33,7 @@ public:
 class COMPONENT() UrlsView : public views::UIView {
 public:
     FIELD() Handle<views::ListWidget> itemList;
+    FIELD() int urlMaxLength = 60;  // of what a button says
     BUTTON(OnClose) Event<> ViewClosed;
 };
 class COMPONENT() AlertView : public views::UIView {

@@ -106,11 +106,10 @@ std::vector<std::string> LinksIn(const std::string& text) {
 }
 
 // What it begins with goes everywhere, also from an address within it.
-std::string ShortName(std::string url) {
+std::string ShortName(std::string url, int mostCharacters) {
     for (std::string_view part : {"http://", "https://", "www."})
         if (url.starts_with(part))
             for (size_t at; (at = url.find(part)) != url.npos;) url.erase(at, part.size());
-    constexpr int mostCharacters = 60;
     return foundation::Shortened(url, mostCharacters);
 }
 

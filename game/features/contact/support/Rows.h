@@ -54,6 +54,6 @@ public:
 
 // The links in a text, as addresses that can be opened.
 std::vector<std::string> LinksIn(const std::string& text);
-std::string ShortName(std::string url);  // for a button
+std::string ShortName(std::string url, int mostCharacters);  // for a button
 
 }  // namespace features::support

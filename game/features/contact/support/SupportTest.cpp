@@ -948,8 +948,8 @@ TEST(LinksTest, AreFoundInWords) {
               (Links{"https://a.com/x", "https://www.b.org", "https://c.net"}));
     EXPECT_EQ(LinksIn("(https://a.com,https://b.org)"), (Links{"https://a.com", "https://b.org"}));
     EXPECT_TRUE(LinksIn("No. Not one... e.g " + std::string(100'000, 'a')).empty());
-    EXPECT_EQ(ShortName("https://www.a.com/?to=https://www.b.org"), "a.com/?to=b.org");
-    EXPECT_EQ(ShortName("https://" + std::string(61, 'a')), std::string(60, 'a') + "...");
+    EXPECT_EQ(ShortName("https://www.a.com/?to=https://www.b.org", 60), "a.com/?to=b.org");
+    EXPECT_EQ(ShortName("https://" + std::string(61, 'a'), 60), std::string(60, 'a') + "...");
 }
 
 }  // namespace features::support
