@@ -58,6 +58,7 @@ public:
     int CountReached() const;                                            // stages; the number of the latest
     int LatestIndex() const { return std::max(CountReached() - 1, 0); }  // as the schedule counts them, from 0
     bool HasTicket() const;
+    bool IsTicketForSale() const { return HasTimeLeft() && !HasTicket(); }
     bool IsTaken(Side side, int stage) const;
     bool CanClaim(Side side, int stage) const;
     const SeasonPassRewardsGroupConfig& Group(Side side, int stage) const;

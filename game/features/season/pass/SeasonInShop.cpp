@@ -50,6 +50,7 @@ shop::ShopViewItem& SeasonPassForShopSystemComposer::Create() {
 
 Routine<shop::ShopViewPurchaseResults> SeasonPassForShopSystemComposer::Sell() {
     co_await needs.pass.screens.OfferTicket(needs.views, "Shop");
+    LeavePage();  // the season's time may have run out
     const bool isSold = needs.pass.season.HasTicket();
     co_return shop::ShopViewPurchaseResults{
         .success = isSold, .shouldCloseShop = isSold, .purchase = std::make_shared<IAPPurchase>()};

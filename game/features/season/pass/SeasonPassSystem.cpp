@@ -58,7 +58,7 @@ void SeasonPassSystemComposer::KeepFrame() {
 }
 
 bool SeasonPassSystemComposer::IsTicketForSale() const {
-    return season.IsOn() && !season.HasTicket() && assets.AreAssetsReady() &&
+    return season.IsTicketForSale() && assets.AreAssetsReady() &&
            screens.IsKnownToStore(feature.Meta()->Ticket.IAPIdentifier);
 }
 

@@ -138,6 +138,9 @@ protected:
         });
     }
     int Coins() const { return inventory->Coins(); }
+    static auto Payments() {
+        return std::ranges::count_if(engine::Plugin::Record(), [](auto& call) { return call.contains("purchase("); });
+    }
 
     TestGame game;
     SeasonPassSystemComposer* feature;
@@ -691,9 +694,6 @@ TEST_F(SeasonPassTest, WhoPaysForTheTicketLaterIsNotThankedForLives) {
 }
 
 TEST_F(SeasonPassTest, WhoWillPayLaterForTheTicketIsSoldNoOtherOneMeanwhile) {
-    const auto payments = [] {
-        return std::ranges::count_if(engine::Plugin::Record(), [](auto& call) { return call.contains("purchase("); });
-    };
     for (const bool isWithStagesFirst : {false, true}) {
         engine::Plugin::ClearRecord();
         const Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
@@ -704,7 +704,7 @@ TEST_F(SeasonPassTest, WhoWillPayLaterForTheTicketIsSoldNoOtherOneMeanwhile) {
             game.Await<views::BasicDialogView>().Button0Clicked();  // "Nearly yours"
             game.Seconds(1);
         }
-        EXPECT_EQ(payments(), 1);
+        EXPECT_EQ(Payments(), 1);
         game.Seconds(100);
         EXPECT_TRUE(season->HasTicket());
         season->Data()->SeasonPassPurchased = false;
@@ -842,6 +842,26 @@ TEST_F(SeasonPassTest, TheShopSellsNoTicketThatHasBecomeHisMeanwhile) {
         view.Close();
         game.Seconds(2);
     }
+}
+
+TEST_F(SeasonPassTest, WhoPaysForTheTicketAsItsSeasonEndsIsNotAskedToPayAgain) {
+    AddShop();
+    auto ending = WithoutFirstGoldenGift(Listed("s1"));  // so it is for the next season
+    ending.EndAt = game.Now() + 10;
+    game.Schedule({ending});
+    game.Get<shop::ShopScreen>().Push(0);  // in a level
+    auto& page = game.Await<shop::ShopView>().GetObject();
+    page.FindBelow<SeasonPassShopViewItem>()->Buy.Raise();
+    auto& offer = game.Await<SeasonPassBuyPassView>();
+    while (season->feature.SecondsLeft() > 1) game.Frames(1);
+    engine::Plugin::ClearRecord();
+    offer.OnBuy.Raise();
+    game.Seconds(10);
+    EXPECT_EQ(Payments(), 1);
+    EXPECT_EQ(season->feature.Always().WaitingTickets, 1);
+    EXPECT_FALSE(game.View<SeasonPassBuyPassView>());
+    ASSERT_TRUE(game.View<shop::ShopView>());
+    EXPECT_FALSE(page.FindBelow<SeasonPassShopViewItem>());
 }
 
 TEST_F(SeasonPassTest, TheShopDoesNotThankForATicketThatHisOtherPhoneHasBought) {

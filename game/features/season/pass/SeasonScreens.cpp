@@ -485,7 +485,7 @@ void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
 }
 
 Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::string where, bool isReminder) {
-    if (!season.IsOn() || season.HasTicket()) co_return;
+    if (!season.IsTicketForSale()) co_return;
     // Near the end most golden gifts are out of reach: then it tells of those that wait, if there are any.
     const bool tellsWhatWaits = isReminder || (season.IsAboutToEnd() && !season.Waiting(Side::Premium, true).empty());
     auto& view = services.assets.Create<SeasonPassBuyPassView>(tellsWhatWaits ? "Screens/SeasonPassReminderView"
@@ -494,21 +494,19 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
     Fill(*view.tickets);
     FillContent(view);
     On asks{view.OnInfo, [&] { info.Start(ShowInfo()); }};
-    On priced{services.store.products.StoreProductsUpdated, [this, shown = Handle(&view)] {
-                  if (shown && season.IsOn()) Fill(*shown->tickets);
-              }};
+    const auto fill = [this, shown = Handle(&view)] {
+        if (shown && season.IsOn()) Fill(*shown->tickets);
+    };
+    On priced{services.store.products.StoreProductsUpdated, fill};
+    On changed{season.feature.Changed, fill};  // it may have reached a stage from which no others are sold
     On fetched{services.prizes.Came, [this, shown = Handle(&view)] {
                    if (shown && season.IsOn()) FillContent(*shown);
                }};
-    On changed{season.feature.Changed, [&, shown = Handle(&view)] {
-                   if (!shown || shown->IsClosing()) return;
-                   if (season.HasTicket() || !season.IsOn()) return shown->Close();  // by his other phone
-                   Fill(*shown->tickets);  // it may have reached a stage from which no others are sold
-               }};
-    On comes{season.TicketGiven, [shown = Handle(&view)] {
-                 if (shown && !shown->IsClosing()) shown->Close();
-             }};
-    // It stays open until the ticket is there: he may turn back at the cash desk, and think again.
+    // It stays open while the ticket is for sale: he may turn back at the cash desk, and think again.
+    const Fiber closes([this, shown = Handle(&view)](this auto) -> Routine<> {
+        while (season.IsTicketForSale()) co_await Frame{};
+        if (shown && !shown->IsClosing()) shown->Close();
+    }());
     const auto buy = [&](bool withStages) {
         if (!purchase.IsTerminated()) return;
         ++purchases;
@@ -522,7 +520,7 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
 
 Routine<> SeasonScreens::Buy(bool withStages, std::string where) {
     const auto meta = season.feature.Meta();
-    if (!season.IsOn() || season.HasTicket()) co_return;  // by his other phone
+    if (!season.IsTicketForSale()) co_return;  // since this frame
     auto bought = std::make_shared<IAPPurchase>();
     bought->isSoldOnce = true;
     bought->IAPIdentifier = withStages ? meta->ExtraStages.ExtraStagesIAPIdentifier : meta->Ticket.IAPIdentifier;
