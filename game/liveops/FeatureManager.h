@@ -133,6 +133,7 @@ public:
     // ---- The service, and other devices ----
     void UpdateFeatureLists();  // unless that is under way
     bool IsUpdatingFeatureLists() const { return !update.IsTerminated(); }
+    Routine<bool> AskAndWait();  // then times may jump; false: no answer came
     void Merge(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& own, FeatureTypeData cloud,
                const FeatureTypeData* last);
     void ReportFailedMerge(const std::string& type, const FeatureTypeData& own, const FeatureTypeData& cloud,

@@ -24,6 +24,13 @@ void FeatureManager::UpdateFeatureLists() {
     if (update.IsTerminated() && !handlers.empty()) update.Start(AskForFeatures());
 }
 
+Routine<bool> FeatureManager::AskAndWait() {
+    UpdateFeatureLists();
+    while (IsUpdatingFeatureLists()) co_await Frame{};
+    SyncStabilizedTime();
+    co_return retryAfter == 0;
+}
+
 Routine<> FeatureManager::AskForFeatures() {
     askedFor = Account();
     FeaturesGetParametersV2 wanted{.TargetingParameters = targeting.GetTargetingParameters(),

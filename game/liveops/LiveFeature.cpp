@@ -2,7 +2,9 @@
 
 #include "engine/base/Collections.h"
 #include "game/foundation/FeatureGuard.h"
+#include "game/foundation/Localization.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/views/InternetRequired.h"
 
 namespace liveops {
 
@@ -140,6 +142,22 @@ bool LiveFeatureBase::Begin(Running* begun) {
 }
 
 bool LiveFeatureBase::IsOver() const { return !IdsOver().empty(); }
+
+Routine<bool> LiveFeatureBase::AskWhetherOver(views::InternetRequiredCommandFlow& internet) {
+    const auto ask = [this](this auto) -> Routine<bool> {
+        const bool hasAnswer = co_await manager.AskAndWait();
+        constexpr int aMoment = 2;  // by which clocks differ that count whole seconds
+        while (hasAnswer && First() && !IsOver() && SecondsLeft() <= aMoment) co_await Frame{};
+        co_return hasAnswer;
+    };
+    if (First() && !IsOver()) {
+        const auto hasAnswer = co_await internet.Run(ask());
+        if (hasAnswer && !*hasAnswer)
+            co_await internet.Tell(L::Get("Lost connection"),
+                                   L::Get("Please check your internet connection and try again."));
+    }
+    co_return IsOver();
+}
 
 void LiveFeatureBase::EndOrBegin() {
     const auto over = IdsOver();

@@ -43,10 +43,14 @@
 // all the same.
 
 #include "engine/base/Event.h"
+#include "game/foundation/Routine.h"
 #include "game/liveops/Features.h"
 
 namespace foundation {
 class FeatureGuard;
+}
+namespace views {
+class InternetRequiredCommandFlow;
 }
 
 namespace liveops {
@@ -69,6 +73,9 @@ public:
     bool Begin();         // false if none can
     void End();           // now, whatever its time
     bool BeginAnyway();   // on a day of the schedule, whatever it waits for
+    // The same as IsOver, for who would end it since no time seems to be left: the phone's clock may only be ahead. So the
+    // service is asked first, and the player waits.
+    Routine<bool> AskWhetherOver(views::InternetRequiredCommandFlow& internet);
 
     // The first on offer whose conditions all hold: the one that begins.
     std::optional<FeatureData> Next() const;

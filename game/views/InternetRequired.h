@@ -39,13 +39,13 @@ public:
         co_await RunToItsEnd(Keep(std::move(command), result));
         co_return result;
     }
+    Routine<> Tell(std::string header, std::string message);
 
 private:
     template <class T> static Routine<> Keep(Routine<T> command, std::optional<T>& result) {
         result.emplace(co_await std::move(command));
     }
     Routine<> RunToItsEnd(Routine<> command);
-    Routine<> Tell(std::string header, std::string message);
 
     const platform::InternetConnectionStatus& status;
     BasicDialogViewController& dialog;

@@ -130,7 +130,10 @@ float MergeBoardEvent::EnergyPart() const {
     return static_cast<float>(energy.CurrentEnergy()) / static_cast<float>(std::max(energy.MaxEnergy(), 1));
 }
 
-Routine<> MergeBoardEvent::Clicked() { return fair.SecondsLeft() > 0 ? Visit() : End(needs.views); }
+Routine<> MergeBoardEvent::Clicked() {
+    if (fair.SecondsLeft() <= 0 && co_await fair.AskWhetherOver(needs.internet)) co_return co_await End(needs.views);
+    if (fair.SecondsLeft() > 0) co_await Visit();
+}
 
 Routine<> MergeBoardEvent::Visit() {
     const auto here = needs.screens.Top();
@@ -154,7 +157,7 @@ Routine<> MergeBoardEvent::Visit() {
     if (fault) std::rethrow_exception(fault);
     if (wantsLevel)
         needs.levelFlows.StartNextLevelFlow();
-    else if (isOver)
+    else if (isOver && co_await fair.AskWhetherOver(needs.internet))
         co_await End(needs.views);
 }
 

@@ -32,6 +32,9 @@ class Store;
 namespace tutorials {
 class Tutorials;
 }
+namespace views {
+class InternetRequiredCommandFlow;
+}
 
 namespace features::merge_board {
 
@@ -82,6 +85,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         LinkedPopUps& linked;
         ButtonAreaRegistration& buttons;
         views::IViewPresentation& views;
+        views::InternetRequiredCommandFlow& internet;
         FullScreenManager& screens;
         FlowStack& flows;
         IShop& shop;

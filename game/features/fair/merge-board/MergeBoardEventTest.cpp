@@ -15,6 +15,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/economy/QuickRewards.h"
 #include "game/feature/Films.h"
+#include "game/feature/testing/ClockAhead.h"
 #include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
@@ -418,9 +419,9 @@ TEST_F(MergeBoardEventTest, WhoeverIsThereWhenItEndsIsToldSo) {
     EXPECT_EQ(view.timeLeft->text, "13d 23h");
     view.ChainAsked.Raise("Rose1");
     game.Await<MergeSetView>();
-    Schedule(2);
-    for (int frame = 0; frame < 300 && feature->fair.SecondsLeft() > 0; ++frame) game.Frames(1);
-    game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()) - 2);  // which the map goes by
+    SetClockAhead(game, 1);  // so the service says at first that it is still on
+    Schedule(10);
+    for (int frame = 0; frame < 900 && feature->fair.SecondsLeft() > 0; ++frame) game.Frames(1);
     SkipStory();
     game.Await<MergeBoardEndView>();
     EXPECT_FALSE(game.View<MergeGameView>());
@@ -536,21 +537,32 @@ TEST_F(MergeBoardEventTest, ItsButtonShowsEnergyOnlyWhileItIsOn) {
     EXPECT_FALSE(bolt->IsActive());
 }
 
-TEST_F(MergeBoardEventTest, WithoutAConnectionItsButtonLeadsToTheEnd) {
+TEST_F(MergeBoardEventTest, WithoutAConnectionItsEndWaits) {
     Join().CloseClicked();
     game.Seconds(2);
-    game.backend.answers.clear();
+    const auto answers = std::exchange(game.backend.answers, {});
     game.Away(15 * oneDay);
     Begin();
     game.ShowMap();
     game.Seconds(1);
-    EXPECT_FALSE(feature->fair.IsOver()) << "nobody has confirmed it";
+    game.Play("tap MergeBoardButton\ntap BasicDialogView(Clone)/panel/first\ngone BasicDialogView");
+    EXPECT_TRUE(feature->fair.Data()) << "nobody has confirmed that it is over";
+    game.backend.answers = answers;
     game.Play("tap MergeBoardButton");
     SkipStory();
     game.Await<MergeBoardEndView>().ClaimClicked.Raise();
     game.Seconds(3);
     EXPECT_FALSE(feature->fair.Data());
     EXPECT_FALSE(feature->button.Live());
+}
+
+TEST_F(MergeBoardEventTest, APhoneWhoseClockIsAheadEndsNoFair) {
+    Join();
+    SetClockAhead(game, 20 * oneDay);
+    game.Play("gone MergeGameView\nuntil MergeBoardButton\nwait 5");
+    SetClockAhead(game, 20 * oneDay);
+    game.Play("tap MergeBoardButton\nuntil MergeGameView");
+    EXPECT_GT(feature->fair.SecondsLeft(), 13 * oneDay);
 }
 
 TEST_F(MergeBoardEventTest, WhoeverClosesTheGameDuringTheFirstTalkIsGreetedAgain) {

@@ -5,7 +5,6 @@
 #include "game/levelplay/Levels.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/ui/Sprite.h"
-#include "game/views/InternetRequired.h"
 
 namespace features::season {
 
@@ -78,27 +77,16 @@ std::string SeasonPassSystemComposer::ReminderOfEnd(int) const {
 
 Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
     if (!season.IsOn() || !assets.AreAssetsReady()) co_return;
-    if (feature.SecondsLeft() > 0) {
+    bool isOver = !season.HasTimeLeft() && co_await feature.AskWhetherOver(needs.internet);
+    if (season.HasTimeLeft()) {
         co_await screens.Visit(views);
         moments.SeasonWasShown();
         shownPoints = season.Points();
+        isOver = feature.IsOver() || (!season.HasTimeLeft() && co_await feature.AskWhetherOver(needs.internet));
     }
-    if (!feature.IsOver() && (feature.SecondsLeft() > 0 || !co_await AskWhetherOver())) co_return;
+    if (!isOver) co_return;
     feature.End();
     co_await screens.ShowEnded(views);
-}
-
-// His phone's clock may only be ahead.
-Routine<bool> SeasonPassSystemComposer::AskWhetherOver() {
-    const auto isOver = co_await needs.internet.Run([](this auto, SeasonFeature& feature) -> Routine<bool> {
-        feature.manager.UpdateFeatureLists();
-        while (feature.manager.IsUpdatingFeatureLists()) co_await Frame{};
-        co_return feature.IsOver() || feature.IsOn();
-    }(feature));
-    if (isOver && !*isOver)
-        co_await views::Tell(needs.views, L::Get("Lost connection"),
-                             L::Get("Please check your internet connection and try again."), "OK");
-    co_return feature.IsOver();
 }
 
 // He may be here before the season's pictures.

@@ -203,7 +203,6 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     Routine<> Open(views::IViewPresentation& views);
 
 private:
-    Routine<bool> AskWhetherOver();
     int DayOfStory() const {  // 0 while the game starts
         const bool hasBegun = needs.storylines.DoesStorylineExist(story::StorylineDatabase::Main);
         return hasBegun ? needs.storylines.GetMainStorylineProgression().CurrentChapter() : 0;

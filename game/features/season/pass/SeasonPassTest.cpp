@@ -13,6 +13,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/feature/BoughtItems.h"
+#include "game/feature/testing/ClockAhead.h"
 #include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/account/profile/Profile.h"
@@ -1220,6 +1221,13 @@ TEST_F(SeasonPassTest, APhoneWhoseClockIsAheadEndsNothing) {
     EXPECT_FALSE(game.View<SeasonPassPopUp>()) << "nobody is greeted at its end";
     game.Play("tap SeasonPassMapButton\nwait 3");
     EXPECT_EQ(season->feature.Id(), "s1") << "only the service knows what time it is";
+}
+
+TEST_F(SeasonPassTest, WhoseClockIsAheadComesToTheSeasonOnceTheServiceHasAnswered) {
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    SetClockAhead(game, 40 * oneDay);
+    game.Play("tap SeasonPassMapButton\nuntil SeasonPassMainView");
 }
 
 TEST_F(SeasonPassTest, TheServiceCanSwitchItOff) {
