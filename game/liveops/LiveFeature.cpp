@@ -166,7 +166,8 @@ void LiveFeatureBase::EndOrBegin() {
 }
 
 std::optional<FeatureData> LiveFeatureBase::Next() const {
-    if (!IsEnabled() || (!facts.many && manager.HasActiveFeature(*this))) return std::nullopt;
+    if (!IsEnabled() || (!facts.many && !manager.GetFeatureTypeData(*this).ActivatedFeatureInstanceDatas.empty()))
+        return std::nullopt;
     for (auto& feature : manager.GetAvailableFeatures(*this))
         if (!Find(feature.Id) && Missing(feature).empty()) return feature;
     return std::nullopt;

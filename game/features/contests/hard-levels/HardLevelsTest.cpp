@@ -174,6 +174,17 @@ TEST_F(HardLevelsTest, OfTwoTrailsHeIsInvitedToTheOneThatIsHis) {
     EXPECT_EQ(feature->event.Id(), "trail-2");
 }
 
+// It is on there, and this version can't read what the service says of it.
+TEST_F(HardLevelsTest, WhoseNewerPhoneHasATrailIsInvitedToNoOther) {
+    Schedule("trail-2");
+    ActivatedFeatureInstanceData newer;
+    newer.Feature() = {.Id = "trail-1", .Type = "hard-levels-vistel", .EndUnixTime = game.Now() + oneDay};
+    game.Get<FeatureManager>().GetFeatureTypeData(feature->event).ActivatedFeatureInstanceDatas = {newer};
+    game.ShowMap();
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<HardLevelsStartView>());
+}
+
 TEST_F(HardLevelsTest, ATrailWithoutAnEndIsNotOverWhenItInvites) {
     Schedule("trail-2", {}, static_cast<int>(-game.Now()));
     game.ShowMap();
