@@ -79,6 +79,7 @@ public:
 
     // The first on offer whose conditions all hold: the one that begins.
     std::optional<FeatureData> Next() const;
+    virtual std::string Missing(const FeatureData& next) const = 0;  // the condition that holds it back; empty: none
 
     // Where several may be on, each by its id.
     std::vector<std::string> IdsOn() const;     // the oldest first; also after their time, until they have ended
@@ -107,7 +108,6 @@ protected:
     bool CanRead(const std::string& id, const Json& meta) const override { return Read(id, meta) != nullptr; }
 
     virtual std::shared_ptr<const void> ReadMeta(const Json& meta) const = 0;
-    virtual std::string Missing(const FeatureData& next) const = 0;  // the condition that holds it back; empty: none
     virtual void HasBegun(Running& running) = 0;
     virtual void HasEnded(FeatureEnded& ended) = 0;
 

@@ -90,6 +90,8 @@ TEST_F(LiveFeatureTest, TheFirstConditionThatDoesNotHoldIsNamed) {
     EXPECT_TRUE(why().contains("a1 (acorns): GoalInReach")) << why();
     event->EndOrBegin();
     EXPECT_FALSE(event->IsOn());
+    game.Schedule({Listed("a1", oneDay, 30), Listed("a2", 2 * oneDay)});
+    EXPECT_TRUE(why().contains("a1 (acorns): GoalInReach")) << "also beside one that begins next\n" << why();
 
     game.Schedule({Listed("a1"), Listed("a2", 2 * oneDay)});
     event->EndOrBegin();
