@@ -238,7 +238,9 @@ int SeasonPass::SecondsLeft(Side side) const {
     return std::max(0, static_cast<int>(std::ceil(left)));
 }
 
+// For good: so a phone's clock counts only once the service has answered, or failed to.
 void SeasonPass::SettleCountdowns() {
+    if (feature.manager.IsWaitingForTime()) return;
     for (auto side : sidesInReports)
         if (IsOn() && SecondsLeft(side) == 0) EndCountdown(side, CountReached() + 1, false);
 }

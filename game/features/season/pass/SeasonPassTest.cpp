@@ -1223,6 +1223,19 @@ TEST_F(SeasonPassTest, APhoneWhoseClockIsAheadEndsNothing) {
     EXPECT_EQ(season->feature.Id(), "s1") << "only the service knows what time it is";
 }
 
+TEST_F(SeasonPassTest, APhoneWhoseClockIsAheadTakesNoGiftThatHasItsTime) {
+    feature->feature.End();
+    game.Schedule({Listed("late", 10, {{"timeLimitedRewardSeconds", 3600}})});
+    feature->feature.EndOrBegin();
+    season->StartCountdowns();
+    ASSERT_GT(season->SecondsLeft(Side::Free), 0);
+    SetClockAhead(game, 5 * oneDay);
+    game.Seconds(6);
+    EXPECT_NEAR(season->SecondsLeft(Side::Free), 3600, 60);
+    season->AddPoints(10);
+    EXPECT_FALSE(season->GiftOf(Side::Free, 2).empty());
+}
+
 TEST_F(SeasonPassTest, WhoseClockIsAheadComesToTheSeasonOnceTheServiceHasAnswered) {
     game.Get<Placements>().only = "none";
     game.ShowMap();
