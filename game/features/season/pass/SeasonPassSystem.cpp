@@ -78,7 +78,7 @@ std::string SeasonPassSystemComposer::ReminderOfEnd(int) const {
 Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
     if (!season.IsOn() || !assets.AreAssetsReady()) co_return;
     bool isOver = !season.HasTimeLeft() && co_await feature.AskWhetherOver(needs.internet);
-    if (season.HasTimeLeft()) {
+    if (season.HasTimeLeft() && assets.AreAssetsReady()) {  // another one may have begun meanwhile, on his other phone
         co_await screens.Visit(views);
         moments.SeasonWasShown();
         shownPoints = season.Points();

@@ -1243,6 +1243,23 @@ TEST_F(SeasonPassTest, WhoseClockIsAheadComesToTheSeasonOnceTheServiceHasAnswere
     game.Play("tap SeasonPassMapButton\nuntil SeasonPassMainView");
 }
 
+TEST_F(SeasonPassTest, OneThatHisOtherPhoneHasBegunWhileHeAsksWaitsForItsPictures) {
+    game.Get<Placements>().only = "none";
+    auto next = Listed("s2");
+    next.Meta["skin"] = "SeasonPassHarvest";
+    next.EndAt += 28 * oneDay;
+    engine::WebSlow(30, "*/SeasonPassHarvest*");
+    game.Schedule({Listed("s1"), next});
+    game.ShowMap();
+    SetClockAhead(game, 40 * oneDay);
+    game.Play("tap SeasonPassMapButton\nwait 1");
+    feature->feature.End();
+    feature->feature.Begin();
+    ASSERT_EQ(feature->feature.Id(), "s2");
+    game.Seconds(5);
+    EXPECT_FALSE(game.View<SeasonPassMainView>());
+}
+
 TEST_F(SeasonPassTest, TheServiceCanSwitchItOff) {
     GiveTicket();
     const auto enable = [&](bool isOn) {
