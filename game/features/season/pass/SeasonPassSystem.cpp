@@ -82,7 +82,7 @@ Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
         co_await screens.Visit(views);
         moments.SeasonWasShown();
         shownPoints = season.Points();
-        isOver = feature.IsOver() || (!season.HasTimeLeft() && co_await feature.AskWhetherOver(needs.internet));
+        isOver = feature.IsOver() || (feature.SecondsLeft() <= 0 && co_await feature.AskWhetherOver(needs.internet));
     }
     if (!isOver) co_return;
     feature.End();

@@ -1281,6 +1281,18 @@ TEST_F(SeasonPassTest, TheServiceCanSwitchItOff) {
     EXPECT_EQ(mostLives(), 8);
 }
 
+TEST_F(SeasonPassTest, WhoIsThereWhenItIsSwitchedOffWaitsForNoAnswer) {
+    game.ShowMap();
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();
+    game.Await<SeasonPassMainView>();
+    game.Seconds(5);
+    game.backend.asked.clear();
+    game.Configure(R"({"SeasonPassConfig": {"Enabled": false}})");
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<SeasonPassMainView>());
+    EXPECT_TRUE(game.backend.asked.empty());
+}
+
 TEST_F(SeasonPassTest, ATicketThatHasWaitedIsAnnouncedWithItsLives) {
     GiveTicket();
     GiveTicket();
