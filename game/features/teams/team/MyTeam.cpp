@@ -4,7 +4,6 @@
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/Backend.h"
-#include "game/foundation/Localization.h"
 #include "game/levelplay/Levels.h"
 
 namespace features::teams {
