@@ -166,8 +166,7 @@ void LiveFeatureBase::EndOrBegin() {
 }
 
 std::optional<FeatureData> LiveFeatureBase::Next() const {
-    if (!IsEnabled() || (!facts.many && !manager.GetFeatureTypeData(*this).ActivatedFeatureInstanceDatas.empty()))
-        return std::nullopt;
+    if (!facts.many && !manager.GetFeatureTypeData(*this).ActivatedFeatureInstanceDatas.empty()) return std::nullopt;
     for (auto& feature : manager.GetAvailableFeatures(*this))
         if (!Find(feature.Id) && Missing(feature).empty()) return feature;
     return std::nullopt;

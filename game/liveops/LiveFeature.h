@@ -216,6 +216,7 @@ private:
         return std::make_shared<const M>(JsonSerializer::FromJson<M>(meta));
     }
     std::string Missing(const FeatureData& next) const override {
+        if (!IsEnabled()) return "Enabled";
         const auto meta = Meta(next.Id);
         if (!meta) return "ReadableMetaData";
         for (auto& condition : options.conditions)

@@ -3,6 +3,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeatureTestTypes.h"
 #include "game/liveops/spare/FeatureActiveInstantiator.h"
@@ -96,6 +97,20 @@ TEST_F(LiveFeatureTest, TheFirstConditionThatDoesNotHoldIsNamed) {
     game.Schedule({Listed("a1"), Listed("a2", 2 * oneDay)});
     event->EndOrBegin();
     EXPECT_TRUE(why().contains("a2 (acorns): it waits for the end of a1")) << why();
+}
+
+TEST_F(LiveFeatureTest, OneThatHasFailedIsNotAskedAgain) {
+    event.reset();
+    game.GuardFeatures();
+    std::optional<foundation::FeatureGuard::Building> folder{"game/features/acorns"};
+    LiveFeature<> failing{
+        game.Get<FeatureManager>(),
+        {.type = "acorns", .conditions = {{"Fails", []() -> bool { throw std::runtime_error("no"); }}}}};
+    folder.reset();
+    game.Schedule({Listed("a1")});
+    game.ShowMap();
+    const std::string told = game.Get<FeatureManager>().Describe();
+    EXPECT_TRUE(told.contains("a1 (acorns): Enabled") && told.contains("game/features/acorns has failed")) << told;
 }
 
 TEST_F(LiveFeatureTest, OfATypeThatMayHaveSeveralAllBeginAndEachEndsByItself) {
