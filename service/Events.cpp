@@ -78,7 +78,7 @@ void ForgetOldEvents(Service& service, double now, int64_t brought) {
 }
 
 // What has gone leaves its room within the file, and not on the disk: else a disk that events have filled would take none again.
-bool HasRoom(Service& service) {
+bool MayAddEvents(Service& service) {
     constexpr int mostPagesOfReport = 256;
     return service.HasRoomForEvents() || std::stoi(*service.file.Find("PRAGMA freelist_count")) >= mostPagesOfReport;
 }
@@ -107,7 +107,7 @@ void AddEvents(Service& service) {
             engine::Database::Transaction whole(service.file);
             const int64_t before = service.file.Changes();
             const double now = service.clock.Now();
-            if (!HasRoom(service)) {
+            if (!MayAddEvents(service)) {
                 ForgetOldEvents(service, now, std::ssize(question.body));
                 whole.Commit();
                 return Told(TryLater);

@@ -520,7 +520,7 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
 
 Routine<> SeasonScreens::Buy(bool withStages, std::string where) {
     const auto meta = season.feature.Meta();
-    if (!season.IsTicketForSale()) co_return;  // since this frame
+    if (!season.IsTicketForSale()) co_return;  // the offer closes in this frame
     auto bought = std::make_shared<IAPPurchase>();
     bought->isSoldOnce = true;
     bought->IAPIdentifier = withStages ? meta->ExtraStages.ExtraStagesIAPIdentifier : meta->Ticket.IAPIdentifier;
