@@ -31,8 +31,7 @@ std::string FeatureManager::Describe() {
         if (why.empty() && Contains(running, feature.Id, &Running::Id)) continue;
         if (why.empty() && !handler->facts.many && !running.empty())
             why = "it waits for the end of " + running.front().Id();
-        if (const auto* live = dynamic_cast<LiveFeatureBase*>(handler); live && why.empty())
-            why = live->Missing(feature);
+        if (why.empty()) why = handler->HeldBackBy(feature);
         if (why.empty() && handler->missing) why = handler->missing();
         text += fmt::format("  {} ({}): {}\n", feature.Id, feature.Type,
                             why.empty() ? "at the next quiet moment, or one of its own" : why);

@@ -211,7 +211,8 @@ public:
         return {};
     }
 
-    // What keeps it from beginning, although it is scheduled; empty: nothing. For the console.
+    // What keeps this one from beginning, although it is scheduled, or all of its type; empty: nothing.
+    virtual std::string HeldBackBy(const FeatureData& /*scheduled*/) const { return {}; }
     std::function<std::string()> missing;
 };
 

@@ -130,7 +130,7 @@ std::string LiveFeatureBase::WhyNot() const {
     if (!IsEnabled()) return "Enabled";
     if (Next()) return {};
     for (auto& feature : manager.GetAvailableFeatures(*this))
-        if (auto missing = Missing(feature); !missing.empty()) return missing;
+        if (auto why = HeldBackBy(feature); !why.empty()) return why;
     return "AvailableFeature";
 }
 
@@ -168,7 +168,7 @@ void LiveFeatureBase::EndOrBegin() {
 std::optional<FeatureData> LiveFeatureBase::Next() const {
     if (!facts.many && !manager.GetFeatureTypeData(*this).ActivatedFeatureInstanceDatas.empty()) return std::nullopt;
     for (auto& feature : manager.GetAvailableFeatures(*this))
-        if (!Find(feature.Id) && Missing(feature).empty()) return feature;
+        if (!Find(feature.Id) && HeldBackBy(feature).empty()) return feature;
     return std::nullopt;
 }
 

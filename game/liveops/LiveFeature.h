@@ -79,7 +79,6 @@ public:
 
     // The first on offer whose conditions all hold: the one that begins.
     std::optional<FeatureData> Next() const;
-    virtual std::string Missing(const FeatureData& next) const = 0;  // the condition that holds it back; empty: none
 
     // Where several may be on, each by its id.
     std::vector<std::string> IdsOn() const;     // the oldest first; also after their time, until they have ended
@@ -215,7 +214,7 @@ private:
     std::shared_ptr<const void> ReadMeta(const Json& meta) const override {
         return std::make_shared<const M>(JsonSerializer::FromJson<M>(meta));
     }
-    std::string Missing(const FeatureData& next) const override {
+    std::string HeldBackBy(const FeatureData& next) const override {  // the name of a condition
         if (!IsEnabled()) return "Enabled";
         const auto meta = Meta(next.Id);
         if (!meta) return "ReadableMetaData";

@@ -70,7 +70,7 @@ Routine<> LeagueScreens::TellOfEnd(PlacementViewMediator& views) {
 
 // It begins as he hears of it: nobody wins or loses in what he doesn't know.
 bool LeagueScreens::Begin() {
-    if (!league.event.missing().empty()) return false;  // it is none that waits for its turn
+    if (!league.event.Next()) return false;
     const int windows = WantsToExplain() ? 2 : 1;
     return needs.placements.HasRoomFor(windows) && league.event.Begin();
 }
