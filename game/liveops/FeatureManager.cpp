@@ -54,7 +54,8 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
       storedMetaData(storage, "FeatureManager", "FeatureMetaData"),
       storedLeftBehind(storage, "FeatureManager", "FeaturesOfAccount"),
       leftBehind(storedLeftBehind.Load()),
-      metaData(storedMetaData.Load().FeaturesMetaData) {
+      metaData(storedMetaData.Load().FeaturesMetaData),
+      cameAt(engine::Clock::RealTime()) {
     State().TakeDeactivatedOf(std::exchange(State().DeactivatedFeaturesPermanent, {}));
     SyncStabilizedTime();
     analytics.RegisterState<FeatureFacts>([](FeatureFacts& facts) {
@@ -71,7 +72,7 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
     });
     foreground = On(life.ApplicationWillEnterForeground, [this] {
         SyncStabilizedTime();
-        isWaitingForTime = true;
+        cameAt = engine::Clock::RealTime();
         if (!handlers.empty()) update.Start(AskForFeatures());  // what is on its way may be of yesterday
     });
     merged = On(settings.SettingsMerged, [this] {
@@ -433,6 +434,10 @@ int64_t FeatureManager::StabilizedServerTime() const {
     return stabilizedTimeStamp + static_cast<int64_t>(engine::Clock::RealTime());
 }
 
+bool FeatureManager::IsWaitingForTime(double longest) const {
+    return cameAt && engine::Clock::RealTime() < *cameAt + longest && !handlers.empty();
+}
+
 void FeatureManager::SyncStabilizedTime() {
     stabilizedTimeStamp = ServerTime() - static_cast<int64_t>(engine::Clock::RealTime());
 }
@@ -442,7 +447,7 @@ void FeatureManager::ServerTimeUpdated(int64_t serverTime) {
     timers.AddTimer(TIME_STAMP_KEY, INT32_MAX);
     confirmedTime = static_cast<double>(serverTime) - engine::Clock::RealTime();
     State().ServerTimestamp = serverTime;
-    isWaitingForTime = false;
+    cameAt.reset();
     if (isFirst) SyncStabilizedTime();
 }
 

@@ -123,8 +123,9 @@ public:
     // ---- Time ----
     int64_t ServerTime() const;
     int64_t StabilizedServerTime() const;
-    // The player has just come, and may have set his clock before: the service has yet to answer, or to fail.
-    bool IsWaitingForTime() const { return isWaitingForTime && !handlers.empty(); }
+    // The player has just come, and may have set his clock before: the service has yet to answer, or to fail. On a line that says
+    // nothing that takes up to a minute, so this ends `longest` seconds after he came.
+    bool IsWaitingForTime(double longest = 10) const;
     int64_t GetTimeLeftToFeatureDurationEnd(const Running& instance) const { return TimeLeft(instance, ServerTime()); }
     int GetStabilizedTimeLeftToFeatureDurationEnd(const Running& instance) const;
     int GetStabilizedTimeLeftToFeatureDurationEnd(const Handler& handler);  // -1: none is running
@@ -200,7 +201,8 @@ private:
     double nextUpdate = 0;  // on the real clock; 0: none is planned
     double retryAfter = 0;  // seconds
     backend::BrokenLine line;
-    bool hasStarted = false, hasUntoldEnds = true, hasMerged = false, isWaitingForTime = true;
+    bool hasStarted = false, hasUntoldEnds = true, hasMerged = false;
+    std::optional<double> cameAt;  // on the real clock, until the service has answered or failed to
     On booted, foreground, time, safe, dark, frame, merged;
     Fiber update;
     static inline FeatureManager* instance = nullptr;

@@ -40,7 +40,7 @@ Routine<> FeatureManager::AskForFeatures() {
         if (running->Feature().IsCloudFeature()) wanted.Running.push_back(running->Id());
     const auto reply = co_await backend.Call(FeaturesGet, wanted);
     line.Note(reply);
-    isWaitingForTime = false;
+    cameAt.reset();
     if (reply.WasSuccessful()) {
         retryAfter = 0;
         co_return TakeOver(reply.result, wanted.Running);

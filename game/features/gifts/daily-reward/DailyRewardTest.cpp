@@ -1,10 +1,14 @@
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Application.h"
 #include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
+#include "game/feature/newtoday/NewTodaySystem.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/contests/hard-levels/HardLevelsSystem.h"
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
 #include "game/persistence/UserSettings.h"
 #include "game/rewards/RewardView.h"
@@ -307,6 +311,30 @@ TEST_F(DailyRewardTest, TheGiftOfAFarDayGoesAsSoonAsHisClockIsRight) {
     ComeBack(day);
     Take();
     EXPECT_EQ(Amount(InventoryItem::Coin), 11) << "the second day's";
+}
+
+// There a question fails only after most of a minute, and by then he may have left.
+TEST_F(DailyRewardTest, OnALineThatSaysNothingTheGiftComesSoon) {
+    game.Get<NewTodaySystem>();
+    game.Get<hard_levels::HardLevelsSystem>();  // asks the service what is on
+    game.Schedule({});
+    for (const bool hadClosedIt : {false, true}) {
+        Take();
+        game.Play("tap touch\nwait 4");
+        ASSERT_FALSE(IsShown());
+        if (hadClosedIt) {
+            game.Away(day);
+            game.backend.secondsToAnswer = 60;
+            Begin();
+        } else {
+            engine::Application::SetHidden(true);
+            engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 1000LL * day);
+            game.backend.secondsToAnswer = 60;
+            engine::Application::SetHidden(false);
+        }
+        game.Seconds(14);
+        ASSERT_TRUE(IsShown()) << hadClosedIt;
+    }
 }
 
 // Without a line, so that neither knew of the other.

@@ -240,7 +240,7 @@ int SeasonPass::SecondsLeft(Side side) const {
 
 // For good: so a phone's clock counts only once the service has answered, or failed to.
 void SeasonPass::SettleCountdowns() {
-    if (feature.manager.IsWaitingForTime()) return;
+    if (feature.manager.IsWaitingForTime(std::numeric_limits<double>::infinity())) return;
     for (auto side : sidesInReports)
         if (IsOn() && SecondsLeft(side) == 0) EndCountdown(side, CountReached() + 1, false);
 }

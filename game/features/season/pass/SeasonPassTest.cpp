@@ -1230,7 +1230,8 @@ TEST_F(SeasonPassTest, APhoneWhoseClockIsAheadTakesNoGiftThatHasItsTime) {
     season->StartCountdowns();
     ASSERT_GT(season->SecondsLeft(Side::Free), 0);
     SetClockAhead(game, 5 * oneDay);
-    game.Seconds(6);
+    game.backend.secondsToAnswer = 12;  // on a slow line
+    game.Seconds(15);
     EXPECT_NEAR(season->SecondsLeft(Side::Free), 3600, 60);
     season->AddPoints(10);
     EXPECT_FALSE(season->GiftOf(Side::Free, 2).empty());
