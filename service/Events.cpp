@@ -78,9 +78,11 @@ void ForgetOldEvents(Service& service, double now, int64_t brought) {
 }
 
 // What has gone leaves its room within the file, and not on the disk: else a disk that events have filled would take none again.
+// Once the disk is nearly full, only players get this room.
 bool MayAddEvents(Service& service) {
     constexpr int mostPagesOfReport = 256;
-    return service.HasRoomForEvents() || std::stoi(*service.file.Find("PRAGMA freelist_count")) >= mostPagesOfReport;
+    return service.HasRoomForEvents() ||
+           (!service.IsNearlyFull() && std::stoi(*service.file.Find("PRAGMA freelist_count")) >= mostPagesOfReport);
 }
 
 }  // namespace

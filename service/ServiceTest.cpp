@@ -724,7 +724,7 @@ TEST_F(EventsTest, OnAFullDiskNewOnesTakeThePlaceOfOldOnes) {
     const auto pages = [&] { return *service->file.Find("PRAGMA page_count"); };
     for (int i = 0; i < 40; ++i) EXPECT_TRUE(isTaken());
     const std::string before = pages();
-    service->leavesFree = std::numeric_limits<uintmax_t>::max();
+    service->leavesFree = std::filesystem::space(folder).available;
     for (int i = 0; i < 10; ++i) EXPECT_FALSE(isTaken()) << "none is old";
     service->Travel(31 * oneDay);
     int taken = 0;
@@ -732,6 +732,10 @@ TEST_F(EventsTest, OnAFullDiskNewOnesTakeThePlaceOfOldOnes) {
     EXPECT_GT(taken, 20);
     EXPECT_FALSE(isTaken()) << "the old ones have gone";
     EXPECT_EQ(pages(), before);
+    service->Travel(31 * oneDay);
+    service->leavesFree = std::numeric_limits<uintmax_t>::max();
+    for (int i = 0; i < 60; ++i) EXPECT_FALSE(isTaken()) << "what players have needs the room";
+    EXPECT_FALSE(service->file.Find("SELECT name FROM event")) << "old ones still go";
 }
 
 TEST_F(EventsTest, OnlyWhatWasToldAndHasNotComeIsMissing) {
