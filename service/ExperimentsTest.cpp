@@ -45,3 +45,30 @@ TEST_F(ServiceTest, WhoLogsInOrOutGoesOnWithHisDaysAndExperiments) {
     first.LogIn("bob");
     EXPECT_EQ(beginningOf(first), before) << "also as somebody new";
 }
+
+// Her garden is younger than the phone to which it has come.
+TEST_F(ServiceTest, ANewAccountGoesOnWithTheDaysOfTheGardenThatIsThere) {
+    TestPhone old(*service, "old"), hers(*service, "hers");
+    const auto days = [&] {
+        const Beginning it = BeginningOf(service->records, {.device = "old", .user = old.user.Id});
+        return std::lround((service->Now() - static_cast<double>(it.time)) / 86'400);
+    };
+    const auto logOut = [&] {
+        old.Call(LogoutFromDeviceUser);
+        old.user = {};
+    };
+    old.Call(GetProfile);
+    service->Travel(100 * 86'400);
+    hers.LogIn("ann");
+    hers.Call(UserSettingsCreate);
+    service->Travel(20 * 86'400);
+    EXPECT_EQ(days(), 120);
+    old.LogIn("ann");
+    EXPECT_EQ(days(), 20);
+    logOut();
+    EXPECT_EQ(days(), 20);
+    old.LogIn("bob");
+    EXPECT_EQ(days(), 20);
+    logOut();
+    EXPECT_EQ(days(), 20);
+}

@@ -32,8 +32,8 @@ Beginning BeginningOf(const Records& records, const Asked& asked) {
     const std::string& player = asked.user.empty() ? latest : asked.user;
     const User user = records.Get<User>(player);
     if (user.FirstSeen == 0) return {asked.device, device.FirstSeen};
-    const int64_t there = records.Get<Device>(user.FirstDevice).FirstSeen;  // an account may be younger than his days
-    return {user.FirstDevice.empty() ? player : user.FirstDevice, there == 0 ? user.FirstSeen : there};
+    return {user.FirstDevice.empty() ? player : user.FirstDevice,
+            user.DaysSince == 0 ? user.FirstSeen : user.DaysSince};
 }
 
 int64_t PlaysSince(const Records& records, const std::string& owner) {
@@ -178,6 +178,7 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
         device.FormerSecret.clear();
     }
     if (user.FirstSeen == 0) {
+        user.DaysSince = BeginningOf(service.records, asked).time;
         // Whoever played there before is the first to sign in. All others begin today, or one phone would make thousands old.
         const bool isAnother = user.Record.Id.empty() && !device.LatestUser.empty();
         user.FirstSeen = isAnother ? asked.now : device.FirstSeen;

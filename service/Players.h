@@ -40,6 +40,9 @@ struct User {
     KEY("record") backend::CloudUserDTO Record;  // its secret signs where he logged in before each login had one
     KEY("firstSeen") int64_t FirstSeen = 0;      // when he began, maybe before he signed in
     KEY("firstDevice") std::string FirstDevice;
+    // Since when his days count: like those of the garden in which he signed in for the first time. Accounts of earlier versions have
+    // none, and go by FirstSeen.
+    KEY("daysSince") int64_t DaysSince = 0;
     KEY("accounts") std::vector<std::string> Accounts;
     KEY("round") int Round = 0;  // the next one begins when all his other devices are logged out
 };
