@@ -1,6 +1,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Durations.h"
 #include "engine/particles/ParticleSystem.h"
+#include "game/app/OnScreen.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/Heard.h"
@@ -148,6 +149,10 @@ TEST_F(HardLevelsTest, ATrailWhosePresentsAreTakenAwayEndsWithoutAWord) {
 
 TEST_F(HardLevelsTest, WhoDeclinesIsNotAskedAgain) {
     game.ShowMap();
+    game.Await<HardLevelsStartView>();
+    app::FindActive("HardLevelsStartPopup(Clone)/panel/close")->Send("OnClick");
+    game.Seconds(1);
+    ASSERT_TRUE(game.View<HardLevelsStartView>()) << "this tap was meant for the map";
     game.Play(
         "tap HardLevelsStartPopup(Clone)/panel/ok\n"
         "tap HardLevelsConfirmStartPopup(Clone)/dialog/close\ngone HardLevelsConfirmStartPopup\nwait 1\n"

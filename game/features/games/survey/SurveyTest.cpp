@@ -1,6 +1,7 @@
 #include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "game/analytics/Analytics.h"
+#include "game/app/OnScreen.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
@@ -133,6 +134,18 @@ TEST_F(SurveyInTheGameTest, WhoeverClosesItGetsNothingAndIsLeftInPeace) {
     game.Play("tap ok\nwait 1\ntap Answer1\ntap close\nwait 1");
     EXPECT_FALSE(Told()["IsComplete"].Bool());
     EXPECT_EQ(Coins(), 0);
+    Restart();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<SurveyIntroductionView>());
+}
+
+TEST_F(SurveyInTheGameTest, WhoeverDeclinesIsLeftInPeace) {
+    game.Await<SurveyIntroductionView>();
+    app::FindActive("SurveyIntroductionView(Clone)/panel/close")->Send("OnClick");
+    game.Seconds(1);
+    ASSERT_TRUE(game.View<SurveyIntroductionView>()) << "this tap was meant for the map";
+    game.Play("tap SurveyIntroductionView(Clone)/panel/close\nwait 1");
+    EXPECT_FALSE(Told()["IsComplete"].Bool());
     Restart();
     game.Seconds(2);
     EXPECT_FALSE(game.View<SurveyIntroductionView>());
