@@ -1,7 +1,6 @@
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
-#include "engine/scene/Application.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
@@ -313,7 +312,7 @@ TEST_F(DailyRewardTest, TheGiftOfAFarDayGoesAsSoonAsHisClockIsRight) {
     EXPECT_EQ(Amount(InventoryItem::Coin), 11) << "the second day's";
 }
 
-// There a question fails only after most of a minute, and by then he may have left.
+// A question that nobody answers fails only after most of a minute, and by then he may have left.
 TEST_F(DailyRewardTest, OnALineThatSaysNothingTheGiftComesSoon) {
     game.Get<NewTodaySystem>();
     game.Get<hard_levels::HardLevelsSystem>();  // asks the service what is on
@@ -327,10 +326,8 @@ TEST_F(DailyRewardTest, OnALineThatSaysNothingTheGiftComesSoon) {
             game.backend.secondsToAnswer = 60;
             Begin();
         } else {
-            engine::Application::SetHidden(true);
-            engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 1000LL * day);
             game.backend.secondsToAnswer = 60;
-            engine::Application::SetHidden(false);
+            game.Play("phone.lock 86400");
         }
         game.Seconds(14);
         ASSERT_TRUE(IsShown()) << hadClosedIt;
